@@ -39,12 +39,11 @@ ItemIcon::Item FindItemToReplace(const ItemInfo& info, const PlatformerCharacter
     return isOneOfTwoGuns ? GunInChosenSlot(hero)->Object() : own;
 }
 
-// Returns the item with which the shown one is compared: for the hero's own that is the offered one, and for any other
-// it is his own. If there is none, the shown item itself is returned, so that callers find no difference.
+// Returns the item with which the shown one is compared: for the hero's own the offered one, and else his own.
 ItemIcon::Item FindRival(const ItemIcon::Item& shown, const ItemIcon::Item& own, const ItemIcon::Item& offered) {
     const bool isOwn = shown == own;
     const ItemIcon::Item& rival = isOwn ? offered : own;
-    return rival ? rival : shown;
+    return rival ? rival : shown; // compared with itself it shows no difference
 }
 
 // Returns the damage a second. That of a pair of guns is told for one of them, with a smaller "x2" behind.

@@ -129,12 +129,11 @@ bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
     return std::ranges::count(hero.playerWeaponController->GetFirearms(), gun) > 0;
 }
 
-// Returns the gun with which the shown one is compared: a new one that is offered, or else the one that the shown gun
-// would replace. The hero's own guns replace none. Then the gun itself is returned, so that no difference is seen.
+// Returns the gun with which the shown one is compared: that is the gun itself where no difference shall be seen.
 Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
     const bool isOfferNew = offered && !IsCarried(offered, hero);
     if (isOfferNew) return offered;
-    if (IsCarried(gun, hero)) return gun;
+    if (IsCarried(gun, hero)) return gun; // the hero's own guns replace none
     const Ref<Firearm> wouldBeReplaced = GunInChosenSlot(hero);
     return wouldBeReplaced ? wouldBeReplaced : gun;
 }

@@ -102,14 +102,13 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// The player clicks on the slot that shall get the offered gun. The hero takes the gun in hand that he would lose. But
-// an empty slot is always filled first, wherever the player clicks.
+// The player clicks on the slot for the offered gun, and his hero takes the gun in hand that he would lose there.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
     if (!mayChoose) return;
     const bool isSlot2Empty = empty->IsActive();
-    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex;
+    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex; // an empty slot is filled first, wherever he clicks
     if (HoldsOtherGun(*hero, slotToFill)) {
         hero->playerWeaponController->SwapWeapon();
         WeaponsCompareSlotChangedMessage::Send(slotIndex); // the other device calls FollowFriendsChoice

@@ -297,8 +297,7 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     }
 }
 
-// The player turns to another page, or shuts the handbook. What the hero only tried on he takes off. The page of the
-// heads goes on with the same hero, and any other ends the change of looks.
+// The player turns to another page. Unless it is that of the heads, where he goes on, the change of looks is over.
 void CustomizeHeroUI::Disabled() {
     const bool isProgramEnding = !playerRender || !GameData::FindInstance() || !SessionData::FindInstance();
     if (isProgramEnding) return;
@@ -308,8 +307,7 @@ void CustomizeHeroUI::Disabled() {
     if (nextPage != HandbookPanel::Page::Heads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left. The second hero may have been dressed there, but everywhere else the
-// profile's lists hold the first one's look.
+// Called when both pages for looks are left. Everywhere else the profile's lists hold the first hero's look.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

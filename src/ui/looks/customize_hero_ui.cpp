@@ -85,8 +85,7 @@ void CustomizeHeroUI::CopyLookToProfile() const {
         Chosen(Paint(i)).value = hero.playerCustomColors[i].value;
 }
 
-// From now on this hero's look is the one that is changed: the profile's lists get what he wears. They are also
-// remembered as his own look, unless he wears that of a mode: then his own was remembered before he put it on.
+// From now on this hero's look is the one that is changed. That of a mode isn't his own, so it isn't remembered.
 void CustomizeHeroUI::EditLookOf(int playerIndex) {
     actualActivePlayerIndex = playerIndex;
     CopyLookToProfile();

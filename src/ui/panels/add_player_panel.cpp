@@ -84,7 +84,8 @@ void AddPlayerPanel::DecideWhatIsTaken(const Ref<Controller>& opener) {
 bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
     if (taken == Taken::Nothing) return true;
     if (IsPad(device)) return !(device == previouslyActivePad);
-    return taken == Taken::Pad && !IsFirstPlayersPadAsleep();
+    const bool hasFirstPlayerHisPad = bool(previouslyActivePad);
+    return hasFirstPlayerHisPad; // and leaves the keyboard to the second one
 }
 
 // A pad that falls asleep is gone, and when it wakes up it is a new Controller. So the first player's is looked for.

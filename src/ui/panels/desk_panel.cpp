@@ -475,8 +475,7 @@ void DeskPanel::BackButton() {
     if (isTitleLoaded) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// Called when the player clicks on the comic on top, or presses Submit. Opens it at once, unless it is locked or he has
-// a question to answer first: a key that he presses in the same moment must not swap it.
+// Opens the comic on top at once, unless it is locked: a key pressed in the same moment must not swap it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));

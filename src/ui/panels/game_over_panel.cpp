@@ -316,8 +316,7 @@ void GameOverPanel::ShowQuitQuestion(bool isShown) {
     if (isShown) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Only modes with skills show skill points, beside the hero's level. The ink of a single comic buys levels for other
-// modes, so that page shows these in the place of the points.
+// Only modes with skills show skill points. After a single comic their place tells what its ink has bought for these.
 void GameOverPanel::LayOutForMode(int levelsWon) {
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
     GameData& data = *GameData::FindInstance();

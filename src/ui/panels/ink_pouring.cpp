@@ -24,7 +24,7 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// The profile spends all ink on levels at once. The page notes before that with what it begins to show them.
+// Lets the profile spend all ink on levels. Before that the page notes what it had, to show how the levels come.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();

@@ -67,8 +67,7 @@ void LeaveFinishedLessons() {
     if (areLessonsOver) Tutorial::SkipTutorial(/*goToNextWorld=*/true);
 }
 
-// The menu changes from the desk to the title, as which it comes back after the run. Until then nothing of the title is
-// seen, so what has just been switched on with it goes off again.
+// The menu changes to the title, as which it comes back after the run. Nothing of that may be seen during play.
 void PutMenuAway() {
     Menu().GoToMainMenu(/*disableCoop=*/false);
     Menu().SetCurrentPanel(MainMenu::Panel::None); // as always during play
@@ -173,7 +172,7 @@ void PlayGamePanel::CloseWithDesk() {
     Object().SetActive(false);
 }
 
-// Called in each frame since the rooms began to load. Then the player may continue, and after that the page leaves.
+// Called in each frame since the rooms began to load. Once they are there the player may continue, and the page leaves.
 void PlayGamePanel::LeadIntoRoom() {
     const bool areRoomsLoaded = World::FindInstance()->isDoneLoading;
     if (areRoomsLoaded && !HasPlayerContinued()) AwaitPlayer();
@@ -181,13 +180,12 @@ void PlayGamePanel::LeadIntoRoom() {
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go,
-// too. Only a page whose layout sets `goingToHide` leads back to the desk, which then needs new puppets.
+// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go.
 void PlayGamePanel::SwitchOffWhenDone() {
     const bool isRoomUncovered = HasPlayerContinued() && !Desk().Object().IsActive();
-    const bool leadsBackToDesk = goingToHide;
+    const bool leadsBackToDesk = goingToHide; // a layout may set that
     goingToHide = false;
-    if (leadsBackToDesk) Desk().isPuppetActual = false;
+    if (leadsBackToDesk) Desk().isPuppetActual = false; // so that it makes new ones
     if (isRoomUncovered || leadsBackToDesk) Object().SetActive(false);
 }
 
@@ -196,8 +194,7 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
-// during the long frame that generates them.
+// Called until the rooms begin to load. The first call only shows the loading bar, because a long frame follows.
 void PlayGamePanel::LoadRoomsWhenReady() {
     const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
@@ -262,8 +259,7 @@ void PlayGamePanel::LeaveForRoom() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
 
-// Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read. Then
-// `goingToMrScrivo` keeps the HUD hidden.
+// Play begins. Before a first run an introduction opens, which pauses it anew and has no HUD.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     ShowHeroesAsInPlay();
