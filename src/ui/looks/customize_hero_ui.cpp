@@ -130,7 +130,8 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 // The player clicks on a preset or a head. His hero keeps what was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
     const Look look{headNumber, bodyNumber, female};
-    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
+    const int presetNumber = bodyNumber;                         // the head may be that of another one
+    triedOn = female ? nullptr : FindLockedPreset(presetNumber); // a heroine's only preset is never locked
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
@@ -141,7 +142,7 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
     Wear(look);
 }
 
-// Returns the preset of that number, which is also its body's, if it is still locked; none if the hero may wear it.
+// Returns the preset of that number if it is still locked; none if the hero may wear it.
 Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         if (preset->headNumber == number && !preset->IsEarned()) return preset;

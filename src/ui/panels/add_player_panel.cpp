@@ -90,7 +90,8 @@ bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
 
 // A pad that falls asleep is gone, and when it wakes up it is a new Controller. So the first player's is looked for.
 void AddPlayerPanel::FindPadAgain() {
-    if (!IsFirstPlayersPadAsleep()) return;
+    const bool isPadAsleep = taken == Taken::Pad && !previouslyActivePad;
+    if (!isPadAsleep) return;
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {
         const bool hasWokenUp = pad->isBack && Input::Player(0).Has(pad);
         if (hasWokenUp) previouslyActivePad = pad;

@@ -24,7 +24,6 @@ private:
     enum class Taken { Nothing, Keyboard, Pad };
 
     void DecideWhatIsTaken(const Ref<Controller>& opener);
-    bool IsFirstPlayersPadAsleep() const { return taken == Taken::Pad && !previouslyActivePad; }
     void FindPadAgain();
     bool IsFree(const Ref<Controller>& device) const;
     void AnswerPress(const Ref<Controller>& device);
