@@ -164,8 +164,8 @@ void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
-    JumpToTop();
-    BeginWithComics();      // only a desk on top can turn a page
+    JumpToTop(); // first, because only a desk on top can turn a page
+    BeginWithComics();
     isPuppetActual = false; // the heroes may look different by now, so Update makes new puppets
     if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
 }
@@ -263,7 +263,7 @@ Routine DeskPanel::ComeBackFromModes() {
     co_await EndOfFrame(); // the press that closed the panel must not count on the desk, too
     UnlockComics();
     isPuppetActual = false; // so JumpToTop makes new ones
-    JumpToTop();
+    JumpToTop();            // and decides whether only the epilogue can be played
     PutPlayableComicOnTop();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }

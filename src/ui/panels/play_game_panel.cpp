@@ -209,8 +209,8 @@ void PlayGamePanel::LoadRoomsWhenReady() {
 // Begins the run, whose rooms the world then loads frame by frame. This page stands still meanwhile.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
-    isAlreadyStarting = true;
-    continueClicked = false; // what was pressed until now can't have meant to go on
+    isAlreadyStarting = true; // from now on Update calls LeadIntoRoom
+    continueClicked = false;  // what was pressed until now can't have meant to go on
     totalLoadingTime = 0;
     InitStartGame();
     Menu().buttons->DeactivateAllButtons();
@@ -250,7 +250,7 @@ void PlayGamePanel::ShowContinuePrompt() {
 
 // The player continues: this page begins to leave, and play begins behind it.
 void PlayGamePanel::LeaveForRoom() {
-    isAlreadyFinishing = true;
+    isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
@@ -266,7 +266,7 @@ void PlayGamePanel::FinishStartGame() {
     GameMaster::gm->UnPause(Object());
     const bool hasIntroduction = BeginsWithTutorial();
     if (hasIntroduction) UIRoot::Get()->introPanelTutorial->SetActive(true);
-    goingToMrScrivo = hasIntroduction;
+    goingToMrScrivo = hasIntroduction; // UncoverRoom shows no HUD then
 }
 
 // Called in each frame while this page leaves. Behind it the desk still covers the room.
