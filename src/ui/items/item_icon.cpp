@@ -32,20 +32,18 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
     down->SetActive(lead < 0);
 }
 
-// Returns the hero's own item that one of this type would replace: of two guns the one in the chosen slot. Returns none
-// if he has no such item.
+// Returns the hero's own item that one of this type would replace, if he has any.
 ItemIcon::Item FindItemToReplace(const ItemInfo& info, const PlatformerCharacter2D& hero) {
     const ItemIcon::Item own = hero.inventory->GetItemByType(info.itemType);
     const bool isOneOfTwoGuns = own && info.itemType == ItemType::Firearm;
     return isOneOfTwoGuns ? GunInChosenSlot(hero)->Object() : own;
 }
 
-// Returns the item with which the shown one is compared: for the hero's own that is the offered one, and for any other
-// it is his own. If there is none, the shown item itself is returned, so that callers find no difference.
+// Returns the item with which the shown one is compared: for the hero's own the offered one, and else his own.
 ItemIcon::Item FindRival(const ItemIcon::Item& shown, const ItemIcon::Item& own, const ItemIcon::Item& offered) {
     const bool isOwn = shown == own;
     const ItemIcon::Item& rival = isOwn ? offered : own;
-    return rival ? rival : shown;
+    return rival ? rival : shown; // compared with itself it shows no difference
 }
 
 // Returns the damage a second. That of a pair of guns is told for one of them, with a smaller "x2" behind.
@@ -61,18 +59,21 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item. `offered` is one that the hero may take in place of his own. Whatever is shown here the player has
-// discovered, and the profile remembers that.
+// Shows an item. `offered` is one that the hero may take in place of his own.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (!itemPicture) itemPicture = GetComponent<Image>();
     itemPicture->sprite = info.interfaceImage;
-    GameData::DiscoverItemGroup(info.itemGroup);
+    GameData::DiscoverItemGroup(info.itemGroup); // the profile remembers what the player has seen
     ShowBadges(info);
+    ShowValues(info, offered, player);
+}
 
-    DeactivateDisplayedValue();
-    if (displayedDMGValue) { // only the larger icons have room for more than badges
+// Shows rarity, damage and armour, as far as the icon has room for them.
+void ItemIcon::ShowValues(ItemInfo& info, const Item& offered, const Hero& player) {
+    DeactivateDisplayedValue(); // those of the former item
+    if (displayedDMGValue) {
         ShowRarity(info.itemRarity);
         ShowDamage(info, offered, player);
     }
@@ -149,8 +150,7 @@ const Asset<Sprite>* ItemIcon::BadgeOfGun(Modifier modifier) const {
     }
 }
 
-// Shows how much damage a weapon does, and whether that is more than its rival's, which is a weapon of the same kind.
-// The figures of guns and blades are only there for a hero who has one himself.
+// Shows a weapon's damage beside its rival's. Those of guns and blades are only there for a hero who has one himself.
 void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const {
     const Item own = FindItemToReplace(info, *player);
     const SceneObject& shown = *displayedItem;
@@ -171,8 +171,7 @@ void ItemIcon::ShowDamageBeside(int damage, int damageOfOther) const {
     ShowArrows(arrowDMGUp, arrowDMGDown, damage - damageOfOther);
 }
 
-// Shows a gun's damage a second. It has an arrow only if it is better or worse in all: more damage for less efficiency
-// is a matter of taste.
+// Shows a gun's damage a second. The arrow only says what is better or worse in all.
 void ItemIcon::ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const {
     const int dps = gun.GetDPS(player);
     const int leadInDamage = dps - other.GetDPS(player);

@@ -41,6 +41,7 @@ public:
     void StackItem();
 
 private:
+    void ShowValues(ItemInfo& info, const Item& offered, const Hero& player);
     void ShowRarity(ItemRarity rarity);
     void CreateRarityMark();
     void ShowBadges(const ItemInfo& info);

@@ -71,6 +71,10 @@ std::string FigureText(RowType type, float value, float whole) {
     }
 }
 
+bool IsSentence(RowType type) {
+    return type == PropertyText || type == PropertyBlueprint;
+}
+
 std::string ComicName(int number) {
     const bool isKnown = number == 1 || number == 2;
     return LocalizedText(Join("NPC.ComicPortal.Comic", isKnown ? number : 3));
@@ -101,13 +105,12 @@ void BreakIfLong(Label& label) {
     label.text.insert(ItemUI::GetNearestSpaceIndex(label.text, kBreakNear), "\n");
 }
 
-// Returns a gun's damage a second if the hero's only help in reloading were `reloadSpeed`, in percent. Developers
-// balance guns by that. GetDPS asks his items and the profile's skill for such help, so both are changed while it is
-// called, and restored at this function's end.
+// Returns a gun's damage a second if the hero's only help in reloading were `reloadSpeed`, in percent. GetDPS asks his
+// items and the profile's skill for such help, so both are changed while it is called.
 int DPSWithReloadSpeed(float reloadSpeed, const Firearm& gun, const ItemUI::Hero& hero) {
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
-    const Restorer restoresModifiers(modifiers);
+    const Restorer restoresModifiers(modifiers); // at the end of this function
     const Restorer restoresSkill(skill);
 
     modifiers.at(Index(Modifier::ReloadSpeed)) = reloadSpeed;
@@ -116,8 +119,7 @@ int DPSWithReloadSpeed(float reloadSpeed, const Firearm& gun, const ItemUI::Hero
     return gun.GetDPS(hero);
 }
 
-// Returns the damage a second that is shown: what the gun does in this hero's hands. Developers who have their list of
-// items open compare guns without his help.
+// Returns what the gun does in this hero's hands. Developers with their list of items open see it without his help.
 int ShownDPS(const Firearm& gun, const ItemUI::Hero& hero) {
     constexpr float kNoHelp = 0;
     return CheatItemsPanel::IsOpen() ? DPSWithReloadSpeed(kNoHelp, gun, hero) : gun.GetDPS(hero);
@@ -127,12 +129,11 @@ bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
     return std::ranges::count(hero.playerWeaponController->GetFirearms(), gun) > 0;
 }
 
-// Returns the gun with which the shown one is compared: a new one that is offered, or else the one that the shown gun
-// would replace. The hero's own guns replace none. Then the gun itself is returned, so that no difference is seen.
+// Returns the gun with which the shown one is compared: that is the gun itself where no difference shall be seen.
 Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
     const bool isOfferNew = offered && !IsCarried(offered, hero);
     if (isOfferNew) return offered;
-    if (IsCarried(gun, hero)) return gun;
+    if (IsCarried(gun, hero)) return gun; // the hero's own guns replace none
     const Ref<Firearm> wouldBeReplaced = GunInChosenSlot(hero);
     return wouldBeReplaced ? wouldBeReplaced : gun;
 }
@@ -192,46 +193,50 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. It is a sentence with the value in it, or a label with a figure beside it; only a figure
-// such as "3/8" has a second value. The returned reference is valid until the next row is added.
+// Adds a row below the others. The returned reference is valid until the next row is added.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
     label->Object().name = Join("PropertyName", properties.size());
     figure->Object().name = Join("PropertyValue", properties.size());
     label->text = LocalizedText(key);
-    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
-    if (isSentence) {
-        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
-        FillSentence(*label, pNamePrefab->GetRect().SizeDelta(), shownValue);
-    } else {
-        BreakIfLong(*label);
-        figure->text = FigureText(type, value, secondvalue);
-    }
+    WriteRow(*label, *figure, type, value, secondvalue);
     figure->color = color;
-    PlaceNewRow(*label, *figure, isSentence); // before it is listed, because the listed rows are those above it
+    PlaceNewRow(*label, *figure, IsSentence(type)); // before it is listed, because the listed rows are those above it
     return properties.emplace_back(Property{std::string(key), label, figure, value, type});
 }
 
-// Places a row below those in `properties`, before it is listed there itself. All rows have the height of one line, and
-// `extraOffset` is what the further lines of their labels need.
-void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
-    const Vec2 size = pNamePrefab->GetRect().SizeDelta(); // of a label with one line
-    const float heightOfRowsAbove = extraOffset + size.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
-    const Vec3 besideLabel(size.x - kFigureOverlap, 0, 0);
-    figure.Object().SetLocalPosition(newNamePosition + besideLabel);
-
-    // A label grows up and down from its middle. Its first line stays beside the figure if it moves down by half of
-    // what it has grown.
-    const int furtherLines = std::max(0, label.LineCount() - 1);
-    lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
-    label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    extraOffset += 2 * lastItemExtraOffset;
+// A row is a sentence with the value in it, or a label with a figure beside it.
+void ItemUI::WriteRow(Label& label, Label& figure, RowType type, float value, float whole) const {
+    if (IsSentence(type)) {
+        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
+        FillSentence(label, pNamePrefab->GetRect().SizeDelta(), shownValue);
+    } else {
+        BreakIfLong(label);
+        figure.text = FigureText(type, value, whole);
+    }
 }
 
-// Returns the space at which a long text is best broken into two lines: the one nearest to a character. 0 stands for
-// the text's beginning, when that is nearer than any space.
+// Places a row below those in `properties`. Labels of several lines need `extraOffset` besides the usual height.
+void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
+    const Vec2 sizeOfLine = pNamePrefab->GetRect().SizeDelta();
+    const float heightOfRowsAbove = extraOffset + sizeOfLine.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
+    const Vec3 besideLabel(sizeOfLine.x - kFigureOverlap, 0, 0);
+    figure.Object().SetLocalPosition(newNamePosition + besideLabel);
+    PlaceLabel(label, sizeOfLine.y);
+}
+
+// A label of several lines grows up and down from its middle. So it moves down by half of what it has grown, and its
+// first line stays beside the figure.
+void ItemUI::PlaceLabel(Label& label, float lineHeight) {
+    const int furtherLines = std::max(0, label.LineCount() - 1);
+    lastItemExtraOffset = lineHeight * float(furtherLines) * kHalfLine;
+    label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
+    extraOffset += 2 * lastItemExtraOffset; // the rows below move down by all of it
+}
+
+// Returns the space nearest to a character, where a long text is best broken. 0 stands for the text's beginning.
 size_t ItemUI::GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex) {
     const auto distance = [&](size_t index) { return std::abs(int(index) - int(toStartLookingCharacterIndex)); };
     size_t nearest = 0;
@@ -266,8 +271,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     if (everReloads) AddMagazine(*gun);
 }
 
-// Adds the damage a second. Developers who have their list of items open also see what it is for a hero who reloads
-// faster.
+// Adds the damage a second. Developers with their list of items open also see it for a hero who reloads faster.
 void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
     const bool isPair = gun.handHolding == Firearm::kPair;
@@ -294,22 +298,24 @@ void ItemUI::AddMagazine(const Firearm& gun) {
     if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun.gunClipSize), PropertyInt);
 }
 
-// Describes a kind of grenade. It is compared with an offered one, or else with the kind that the hero carries. A hero
-// who has none sees no difference.
+// Describes a kind of grenade, beside an offered one or else the kind that the hero carries.
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
     const Item rival = newGrenadeToCompare ? newGrenadeToCompare : carried;
-    const Explosion& blast = *item->GetComponent<Explosion>();
-    AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
-                ComparisonColor(blast.GetDamage(), rival->GetComponent<Explosion>()->GetDamage()));
-    AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
-    if (blast.incendiary) AddBurning(blast);
-
+    AddBlast(*item->GetComponent<Explosion>(), *rival->GetComponent<Explosion>());
     if (newGrenadeToCompare)
         AddGrenadesBesideOffer(pouch);
     else
         AddGrenades(pouch, /*areOwn=*/item == carried);
+}
+
+// Adds what one grenade does. Its damage is compared with the rival's.
+void ItemUI::AddBlast(const Explosion& blast, const Explosion& rival) {
+    AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
+                ComparisonColor(blast.GetDamage(), rival.GetDamage()));
+    AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
+    if (blast.incendiary) AddBurning(blast);
 }
 
 // Adds what fire does in a second, in which it hurts twice.
@@ -324,12 +330,12 @@ void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
     AddProperty("Package.Granade.Quantity", float(left), PropertyPartial, left < most ? kWorse : kSame, float(most));
 }
 
-// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones. Either is green
-// while his pouch isn't full, because then new ones would be more.
+// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones.
 void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
     const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
     const int count = areOwn ? left : most;
-    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, ComparisonColor(most, left), float(most));
+    const Color gain = ComparisonColor(most, left); // green while a full pouch would be more than he has
+    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, gain, float(most));
 }
 
 // Describes what is used up at once: health, repairs, or a bonus for some time.
@@ -393,12 +399,11 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
     }
 }
 
-// Describes a melee weapon. It is compared with an offered one, or else with the one that the hero carries. A hero who
-// has none sees no difference.
+// Describes a melee weapon. A hero who has one sees it compared with the offered one, or else with his own.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    Item rival = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
-    if (!own) rival = item;
+    const Item offeredOrOwn = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
+    const Item rival = own ? offeredOrOwn : item; // compared with itself, it shows no difference
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
                 ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));

@@ -53,12 +53,15 @@ public:
     void Enabled() override { extraOffset = 0; }
 
 private:
+    void WriteRow(Label& label, Label& figure, Property::PropertyType type, float value, float whole) const;
     void PlaceNewRow(Label& label, Label& figure, bool isSentence);
+    void PlaceLabel(Label& label, float lineHeight);
     void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
     void AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero);
     void AddDamageOfShot(const Firearm& gun, const Hero& hero);
     void AddMagazine(const Firearm& gun);
     void AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare);
+    void AddBlast(const Explosion& blast, const Explosion& rival);
     void AddBurning(const Explosion& blast);
     void AddGrenadesBesideOffer(const Granades& pouch);
     void AddGrenades(const Granades& pouch, bool areOwn);

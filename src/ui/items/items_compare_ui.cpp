@@ -68,18 +68,21 @@ PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
 void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player,
                                         const Ref<SceneObject>& offered) {
     platformerCharacter2D = player;
-    if (IsSlot(slot)) {
-        const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
-        ShowCard(description, true);
-        description->SetDisplayedObject(weapon, player, offered);
-        description->DisplayName(weapon);
-        const ItemInfo& info = *weapon->GetComponent<ItemInfo>();
-        if (slot == kSlot1)
-            ShowLooks(info, *itemIconSlot1, *rarity1);
-        else
-            ShowLooks(info, *itemIconSlot2, *rarity2);
-    }
+    if (IsSlot(slot)) FillSlot(slot, weapon, offered);
     TellHowToChoose(player);
+}
+
+// Shows and describes one of the hero's guns.
+void WeaponsComparePanel::FillSlot(int slot, const Ref<SceneObject>& gun, const Ref<SceneObject>& offered) const {
+    const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
+    ShowCard(description, true);
+    description->SetDisplayedObject(gun, platformerCharacter2D, offered);
+    description->DisplayName(gun);
+    const ItemInfo& info = *gun->GetComponent<ItemInfo>();
+    if (slot == kSlot1)
+        ShowLooks(info, *itemIconSlot1, *rarity1);
+    else
+        ShowLooks(info, *itemIconSlot2, *rarity2);
 }
 
 // Tells how to choose the slot, with the button of the hero's device.
@@ -91,8 +94,7 @@ void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// Called instead of DisplayWeapon for the second slot of a hero with one gun. It is shown as empty, and is where the
-// offered gun goes.
+// The hero has one gun. His second slot is shown as empty, and is where the offered gun goes.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     platformerCharacter2D = player;
     ShowCard(slot2, false);
@@ -100,14 +102,13 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// The player clicks on the slot that shall get the offered gun. The hero takes the gun in hand that he would lose. But
-// an empty slot is always filled first, wherever the player clicks.
+// The player clicks on the slot for the offered gun, and his hero takes the gun in hand that he would lose there.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
     if (!mayChoose) return;
     const bool isSlot2Empty = empty->IsActive();
-    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex;
+    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex; // an empty slot is filled first, wherever he clicks
     if (HoldsOtherGun(*hero, slotToFill)) {
         hero->playerWeaponController->SwapWeapon();
         WeaponsCompareSlotChangedMessage::Send(slotIndex); // the other device calls FollowFriendsChoice

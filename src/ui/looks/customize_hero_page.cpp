@@ -108,8 +108,7 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Puts on the next or previous one of the heads that the player made, as a click on it does. Going back ends at the
-// first one, going on begins anew after the last.
+// Puts on the next or previous one of the heads that the player made. Only the way forward begins anew.
 void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     if (yourOwnHeadsCount == 0) return;
     const int before = std::max(idHeadButtonSelected - 1, 0);
@@ -117,8 +116,7 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(goPrevious ? before : after)));
 }
 
-// Steps a row of colours forward or back. The skin has two entries: `SavedSkin` is the chosen one, and `Skin` the one
-// that is worn, which differs for a special body. SetSkin sets both.
+// Steps a row of colours forward or back. While a special body shows its own skin, `SavedSkin` has the chosen one.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
         const int chosenSkin = Chosen(Paint::SavedSkin).value;
@@ -264,15 +262,16 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
     if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
 }
 
-// Sets the prompts anew when something has changed on which they depend. Touch screens show none for stepping back:
-// there is no room for it, and each row has its own arrow.
+// Called in each frame. On touch screens there is no room for the prompt to step back, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool mayStepBack = StepBackButton() && device != InputKind::Touch;
     const Prompts wanted{.device = device, .mayRandomize = MayRandomize(), .mayStepBack = mayStepBack};
-    if (shownPrompts == wanted) return;
+    if (shownPrompts != wanted) Offer(wanted);
     shownPrompts = wanted;
+}
 
+void CustomizeHeroUI::Offer(const Prompts& wanted) {
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateRightButtons();
     if (wanted.mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
@@ -298,8 +297,7 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     }
 }
 
-// The player turns to another page, or shuts the handbook. What the hero only tried on he takes off. The page of the
-// heads goes on with the same hero, and any other ends the change of looks.
+// The player turns to another page. Unless it is that of the heads, where he goes on, the change of looks is over.
 void CustomizeHeroUI::Disabled() {
     const bool isProgramEnding = !playerRender || !GameData::FindInstance() || !SessionData::FindInstance();
     if (isProgramEnding) return;
@@ -309,8 +307,7 @@ void CustomizeHeroUI::Disabled() {
     if (nextPage != HandbookPanel::Page::Heads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left. There the profile's lists have the look of the hero who is dressed, and
-// everywhere else that of the first one, so he becomes that hero again.
+// Called when both pages for looks are left. Everywhere else the profile's lists hold the first hero's look.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

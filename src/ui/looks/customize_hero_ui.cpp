@@ -28,13 +28,19 @@ void NoteNumberOfSkins() {
     skin.numElements = int(SkinColors().size());
 }
 
+// Takes away the skins that player-made heads have brought.
+void KeepOnlyUsualSkins() {
+    const int usual = CustomizeHeroUI::initialSkinColorsCount;
+    if (std::ssize(SkinColors()) > usual) SkinColors().resize(size_t(usual));
+    NoteNumberOfSkins();
+}
+
 void PaintSkin(PlatformerCharacter2D& hero, int skin) {
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::Skin).value = skin;
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::SavedSkin).value = skin;
 }
 
-// Dresses a hero in what the profile's lists say. If he has become a heroine, or she a hero, that needs another figure
-// first.
+// Dresses a hero in what the profile's lists say. A hero who becomes a heroine needs another figure for that.
 void DressAsChosen(PlatformerCharacter2D& hero) {
     const GameData& profile = *GameData::FindInstance();
     hero.StoreCustomiaztionInPlayer(profile.playerCustomizables, profile.playerCustomColors);
@@ -64,8 +70,7 @@ GameData::Choice& CustomizeHeroUI::Chosen(Paint paint) {
     return GameData::FindInstance()->playerCustomColors.at(Index(paint));
 }
 
-// Chooses a skin for the usual bodies. A special body has its own in Skin, and SavedSkin keeps the chosen one
-// meanwhile.
+// Chooses a skin. While a special body shows its own in `Skin`, `SavedSkin` keeps the chosen one.
 void CustomizeHeroUI::SetSkin(int value) {
     Chosen(Paint::Skin).value = value;
     Chosen(Paint::SavedSkin).value = value;
@@ -80,8 +85,7 @@ void CustomizeHeroUI::CopyLookToProfile() const {
         Chosen(Paint(i)).value = hero.playerCustomColors[i].value;
 }
 
-// From now on this hero's look is the one that is changed: the profile's lists get what he wears. They are also
-// remembered as his own look, unless he wears that of a mode: then his own was remembered before he put it on.
+// From now on this hero's look is the one that is changed. That of a mode isn't his own, so it isn't remembered.
 void CustomizeHeroUI::EditLookOf(int playerIndex) {
     actualActivePlayerIndex = playerIndex;
     CopyLookToProfile();
@@ -89,13 +93,20 @@ void CustomizeHeroUI::EditLookOf(int playerIndex) {
     if (isOwnLook) RememberChosenLook();
 }
 
-// Remembers the look that the profile's lists have now as the edited hero's own. He gets it back when he has worn one
-// that he may not keep.
+// Remembers the look that the profile's lists have now.
 void CustomizeHeroUI::RememberChosenLook() {
-    actualySelectedHead = Chosen(Option::Head).value;
-    actualySelectedBody = Chosen(Option::Body).value;
-    actualySelectedGender = IsFemaleChosen();
-    idHeadButtonSelected = EditedHero()->yourOwnIdx;
+    Remember({.head = Chosen(Option::Head).value,
+              .body = Chosen(Option::Body).value,
+              .isFemale = IsFemaleChosen(),
+              .playerMadeHead = EditedHero()->yourOwnIdx});
+}
+
+// From now on this is the edited hero's own look. He gets it back when he has worn one that he may not keep.
+void CustomizeHeroUI::Remember(const Look& look) {
+    actualySelectedHead = look.head;
+    actualySelectedBody = look.body;
+    actualySelectedGender = look.isFemale;
+    idHeadButtonSelected = look.playerMadeHead;
 }
 
 // Called when the player's save file has been read.
@@ -105,8 +116,7 @@ void CustomizeHeroUI::ProfileLoaded() {
     DressForGameMode();
 }
 
-// Returns whether a preset was earned since the last call, and notes in the profile how many there are now. So a second
-// call finds nothing new.
+// Returns whether a preset was earned since the last call. The profile notes how many there are now.
 bool CustomizeHeroUI::CheckForNewLooks() {
     int earned = 0;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
@@ -117,27 +127,19 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// Called when the player clicks on a preset, or on the head of one in the gallery. The hero puts it on. He keeps what
-// was earned, and only tries on what is locked.
+// The player clicks on a preset or a head. His hero keeps what was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    const bool mayBeLocked = !female;    // the only preset of a heroine is there from the beginning
-    const int presetNumber = bodyNumber; // the same for both; the head may be that of another preset
-    triedOn = mayBeLocked ? FindLockedPreset(presetNumber) : nullptr;
+    const Look look{headNumber, bodyNumber, female};
+    const int presetNumber = bodyNumber;                         // the head may be that of another one
+    triedOn = female ? nullptr : FindLockedPreset(presetNumber); // a heroine's only preset is never locked
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) KeepPreset(headNumber, bodyNumber, female);
-    Wear(headNumber, bodyNumber, female, kNotPlayerMade);
-}
-
-// Called before the hero puts on a preset that he may keep. From now on that is the look to which he returns when he
-// has tried another one on.
-void CustomizeHeroUI::KeepPreset(int headNumber, int bodyNumber, bool female) {
-    actualySelectedHead = headNumber;
-    actualySelectedBody = bodyNumber;
-    actualySelectedGender = female;
-    idHeadButtonSelected = kNotPlayerMade;
-    EditedHero()->headScale = 1; // only player-made heads have other sizes
+    if (!triedOn) {
+        Remember(look);
+        EditedHero()->headScale = 1; // only player-made heads have other sizes
+    }
+    Wear(look);
 }
 
 // Returns the preset of that number if it is still locked; none if the hero may wear it.
@@ -151,15 +153,14 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
     CustomHeadBtnOnClickChangeHead(headNumber, actualySelectedBody, actualySelectedGender);
 }
 
-// Called when another mode was chosen. Two modes have a hero of their own, whose look the first hero borrows. In all
-// others he gets his own back.
+// Called when another mode was chosen. In two of them the first hero borrows the look of the mode's own hero.
 void CustomizeHeroUI::DressForGameMode() {
     EditLookOf(kFirstHero); // remembers his own look before he borrows one
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
-        Wear(kTimeShiftLook, kTimeShiftLook, /*female=*/false, kNotPlayerMade);
+        Wear({.head = kTimeShiftLook, .body = kTimeShiftLook, .isFemale = false});
     else if (mode == GameData::GameMode::RhythmBased)
-        Wear(kRhythmLook, kRhythmLook, /*female=*/true, kNotPlayerMade);
+        Wear({.head = kRhythmLook, .body = kRhythmLook, .isFemale = true});
     else
         TakeOffBorrowedLook();
 }
@@ -183,30 +184,29 @@ int CustomizeHeroUI::RememberedValue(Option option) const {
     }
 }
 
-// The edited hero wears his own look again, which RememberChosenLook or a click has noted.
+// The edited hero wears his own look again, which Remember has noted.
 void CustomizeHeroUI::WearRememberedLook() {
     triedOn = nullptr;
-    const bool isStandardHead = actualySelectedHead < GameData::FindInstance()->standardHeadCount;
-    const int playerMadeHead = isStandardHead ? kNotPlayerMade : idHeadButtonSelected;
-    Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender, playerMadeHead);
+    Look look{actualySelectedHead, actualySelectedBody, actualySelectedGender};
+    const bool isPlayerMade = look.head >= GameData::FindInstance()->standardHeadCount;
+    if (isPlayerMade) look.playerMadeHead = idHeadButtonSelected;
+    Wear(look);
 }
 
-// Dresses the edited hero in a preset, or in a head of one with the body of another. All heads that the player made
-// have the same `headNumber`, so `playerMadeHead` says which of them it is, or kNotPlayerMade.
-void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female, int playerMadeHead) {
-    CopyLookToProfile(); // ApplyChoices dresses him in all that is there, and only this shall change:
-    Chosen(Option::Head).value = headNumber;
-    Chosen(Option::Body).value = bodyNumber;
-    Chosen(Option::Gender).value = female;
-    if (playerMadeHead == kNotPlayerMade)
+// Dresses the edited hero in this head and body. All else, such as his hair, stays as it is.
+void CustomizeHeroUI::Wear(const Look& look) {
+    CopyLookToProfile(); // from where ApplyChoices takes all that he wears
+    Chosen(Option::Head).value = look.head;
+    Chosen(Option::Body).value = look.body;
+    Chosen(Option::Gender).value = look.isFemale;
+    if (look.playerMadeHead == kNotPlayerMade)
         TakeOffYourOwnHead(*EditedHero());
     else
-        PutOnYourOwnHead(*EditedHero(), playerMadeHead);
+        PutOnYourOwnHead(*EditedHero(), look.playerMadeHead);
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Every change of looks ends here: the edited hero wears what the profile's lists say. If one of the two pages for
-// looks is open, it shows him and plays the sound.
+// Every change of looks ends here: the edited hero wears what the profile's lists say, and an open page shows him.
 void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
@@ -217,11 +217,10 @@ void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     ShowChoices();
 }
 
-// A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on: her own
-// look, whose gender is `actualySelectedGender`, comes back then.
+// A heroine has one more hairstyle, which she loses when she becomes a hero.
 void CustomizeHeroUI::CutHairOfFormerHeroine() {
     const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
-    if (isGenderTriedOn) return;
+    if (isGenderTriedOn) return; // the remembered look comes back later, with its hair
     int& hair = Chosen(Option::Hair).value;
     const int last = CountOf(Option::Hair) - 1;
     hair = std::min(hair, last);
@@ -257,49 +256,49 @@ bool CustomizeHeroUI::IsChosen(const CustomHeadBtn& preset) const {
     return body == actualySelectedBody;
 }
 
-// Reads the heads that the player made, and gives each a button. Their skins join the colours to choose from.
+// Reads the heads that the player made, and gives each a button.
 void CustomizeHeroUI::FillYourOwnHeads() {
     DisableYourOwnHeads(); // those that were read before, with their skins
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
     if (!workshop) return;
     const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(kInactiveToo);
     std::vector<PlayerMadeHead> heads = ReadPlayerMadeHeads(buttons.size());
-    for (size_t i = 0; i < heads.size(); ++i) {
-        if (heads[i].skinColor) SkinColors().push_back(*heads[i].skinColor);
-        buttons[i]->SetButtonData(int(i), std::move(heads[i]));
-        buttons[i]->Object().SetActive(true);
-        yourOwnHeadButtons.push_back(buttons[i]);
-    }
+    for (size_t i = 0; i < heads.size(); ++i) OfferYourOwnHead(buttons[i], std::move(heads[i]));
     yourOwnHeadsCount = int(heads.size());
     NoteNumberOfSkins();
 }
 
-// Forgets the heads that the player made: their buttons, the skins that they have added to the colours, and who wears
-// them. Called before the heads are read anew.
+// Shows the button for a head that the player made. The skin that the head may bring joins the colours to choose from.
+void CustomizeHeroUI::OfferYourOwnHead(const Ref<YourOwnHeadBtn>& button, PlayerMadeHead head) {
+    if (head.skinColor) SkinColors().push_back(*head.skinColor);
+    const int place = int(yourOwnHeadButtons.size());
+    button->SetButtonData(place, std::move(head));
+    button->Object().SetActive(true);
+    yourOwnHeadButtons.push_back(button);
+}
+
+// Forgets the heads that the player made, and who wears them. Called before they are read anew.
 void CustomizeHeroUI::DisableYourOwnHeads() {
     for (const Ref<YourOwnHeadBtn>& button : yourOwnHeadButtons) button->Object().SetActive(false);
     yourOwnHeadButtons.clear();
     yourOwnHeadsCount = 0;
-
-    const bool haveHeadsBroughtSkins = std::ssize(SkinColors()) > initialSkinColorsCount;
-    if (haveHeadsBroughtSkins) SkinColors().resize(size_t(initialSkinColorsCount));
-    NoteNumberOfSkins();
-
+    KeepOnlyUsualSkins();
     idHeadButtonSelected = kNotPlayerMade;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->yourOwnIdx = kNotPlayerMade;
 }
 
-// Called for a click on a head that the player made. The hero puts it on and keeps it, with his body. The head also
-// says whether it is a hero's or a heroine's.
+// The player clicks on a head that he made. His hero puts it on and keeps it, with his body.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
-    const int numberOfAllPlayerMade = GameData::FindInstance()->standardHeadCount;
-    actualySelectedHead = numberOfAllPlayerMade;
-    idHeadButtonSelected = button->id;
-    actualySelectedGender = button->head.isFemale;
+    const Look look{.head = GameData::FindInstance()->standardHeadCount, // the number of all player-made heads
+                    .body = actualySelectedBody,
+                    .isFemale = button->head.isFemale,
+                    .playerMadeHead = button->id};
     EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // the usual one, if the head brings none
-    WearRememberedLook();                                           // which is the new one by now
+    triedOn = nullptr;
+    Remember(look);
+    Wear(look);
 }
 
 // Puts on a head that the player made, with the skin that it may bring. FillYourOwnHeads has added that to the colours.

@@ -8,6 +8,7 @@ class CustomHeadBtn;
 class HeroPicture;
 class SoundEventEmitter;
 class YourOwnHeadBtn;
+struct PlayerMadeHead;
 
 // The handbook's page on which a hero's look is chosen. The profile's lists are its working copy of the edited hero's
 // look, and every edit ends by copying them into that hero.
@@ -90,6 +91,13 @@ private:
     static constexpr int kFirstHero = 0;
     static constexpr int kNotPlayerMade = -1; // in place of the number of a player-made head
 
+    // A preset, or a head with the body of another one. All heads that the player made have the same number `head`.
+    struct Look {
+        int head, body;
+        bool isFemale;
+        int playerMadeHead = kNotPlayerMade;
+    };
+
     static GameData::Choice& Chosen(Option option);
     static GameData::Choice& Chosen(Paint paint);
     static void SetSkin(int value);
@@ -97,9 +105,10 @@ private:
     void EditLookOf(int playerIndex);
     void CopyLookToProfile() const;
     void RememberChosenLook();
-    void KeepPreset(int headNumber, int bodyNumber, bool female);
-    void Wear(int headNumber, int bodyNumber, bool female, int playerMadeHead);
+    void Remember(const Look& look);
+    void Wear(const Look& look);
     void WearRememberedLook();
+    void OfferYourOwnHead(const Ref<YourOwnHeadBtn>& button, PlayerMadeHead head);
     static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);
     void ApplyChoices(const Ref<SoundEventEmitter>& sound);
     void CutHairOfFormerHeroine();
@@ -130,5 +139,6 @@ private:
         bool mayRandomize, mayStepBack;
         bool operator==(const Prompts&) const = default;
     };
+    void Offer(const Prompts& wanted);
     std::optional<Prompts> shownPrompts;
 };

@@ -82,17 +82,13 @@ void AddPlayerPanel::DecideWhatIsTaken(const Ref<Controller>& opener) {
 
 // Returns whether the second player may join with this device, which is a pad or the keyboard.
 bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
-    const bool isFirstPlayersPadAwake = bool(previouslyActivePad); // a pad that falls asleep is gone, until it wakes up
-    switch (taken) {
-    case Taken::Nothing: return true;
-    case Taken::Keyboard: return IsPad(device);
-    case Taken::Pad: return IsPad(device) ? !(device == previouslyActivePad) : isFirstPlayersPadAwake;
-    }
-    return false;
+    if (taken == Taken::Nothing) return true;
+    if (IsPad(device)) return !(device == previouslyActivePad);
+    const bool hasFirstPlayerHisPad = bool(previouslyActivePad);
+    return hasFirstPlayerHisPad; // and leaves the keyboard to the second one
 }
 
-// Called in each frame. The first player's pad may fall asleep while the page is open. When it wakes up it is a new
-// Controller, which is his, too.
+// A pad that falls asleep is gone, and when it wakes up it is a new Controller. So the first player's is looked for.
 void AddPlayerPanel::FindPadAgain() {
     const bool isPadAsleep = taken == Taken::Pad && !previouslyActivePad;
     if (!isPadAsleep) return;
@@ -105,15 +101,22 @@ void AddPlayerPanel::FindPadAgain() {
 // Waits until the second player presses something on a free device, or somebody leaves the page.
 void AddPlayerPanel::Update() {
     FindPadAgain();
-    if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
-    const Ref<Controller> device = FindPressedDevice();
+    const bool isListening = !ReadingTime::IsRunning() && !GameOptions::FindInstance()->blockInput;
+    if (isListening) AnswerPress(FindPressedDevice());
+}
+
+// On a pad that is nobody's yet any button joins, even the one for Cancel. Elsewhere that leads back.
+void AddPlayerPanel::AnswerPress(const Ref<Controller>& device) {
     const bool canJoin = device && IsFree(device);
-    // Any button joins on a pad that is nobody's yet, even the one for Cancel. Elsewhere that leads back.
     const bool isNewPlayersPad = canJoin && IsPad(device) && taken != Taken::Nothing;
-    if (MainMenu::WasCancelPressed() && !isNewPlayersPad) return Back();
-    if (canJoin) return Join(device);
-    if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
-    if (device) controllerUsedText->SetActive(true); // it is the first player's
+    if (MainMenu::WasCancelPressed() && !isNewPlayersPad)
+        Back();
+    else if (canJoin)
+        Join(device);
+    else if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction"))
+        GoOnAlone();
+    else if (device)
+        controllerUsedText->SetActive(true); // it is the first player's
 }
 
 void AddPlayerPanel::Back() {

@@ -26,6 +26,7 @@ private:
     void DecideWhatIsTaken(const Ref<Controller>& opener);
     void FindPadAgain();
     bool IsFree(const Ref<Controller>& device) const;
+    void AnswerPress(const Ref<Controller>& device);
     void Join(const Ref<Controller>& device);
     void GoOnAlone();
     void GoToRun();

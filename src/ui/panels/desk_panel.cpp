@@ -46,7 +46,6 @@ using DeskMode = GameData::GameMode;
 constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
 constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
-constexpr bool kWithPad = true;       // for DifficultyPrompt
 constexpr float kPageTurnAxis = 0.9f; // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
@@ -78,20 +77,20 @@ bool IsModeForThisParty() {
            GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode);
 }
 
-// Returns whether this mode ever lets a run begin in a book after the first. Modes of a single comic do so where the
-// player has beaten a main boss already, but not in the epilogue. The hard ones never do.
+// Returns whether this mode lets a run begin in this book, which isn't the first one.
 bool MayBeginInLaterBook(int book) {
     GameData& data = *GameData::FindInstance();
     if (data.IsPersistentUpgradesMode()) return true;
+    if (!data.IsSingleComicMode()) return false; // the hard modes always begin with the first book
     const bool hasBeatenBossThere = MainBossesBeaten(book) > 0;
-    return data.IsSingleComicMode() && book < kEpilogue && hasBeatenBossThere;
+    return hasBeatenBossThere && book < kEpilogue;
 }
 
 // Returns whether this comic, when it is locked, opens once all main bosses of the one before are beaten.
-bool DoBossesOpen(int comic) {
-    if (IsHardOrHarder()) return false; // only the first comic is played
-    const bool isReachedByStory = comic < kEpilogue || IsStoryMode();
-    return isReachedByStory && IsModeForThisParty();
+bool OpensAfterBosses(int comic) {
+    if (IsHardOrHarder()) return false;                                  // only the first comic is played
+    const bool isEpilogueMissing = comic >= kEpilogue && !IsStoryMode(); // only the story leads there
+    return !isEpilogueMissing && IsModeForThisParty();
 }
 
 // Returns whether the story goes on in an earlier book, so that whoever begins with this one misses a part of it.
@@ -109,8 +108,7 @@ bool IsForDevelopers() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
-// Returns whether a mode was unlocked that the player has never seen in the list of modes. The profile has a bit for
-// each one that he has.
+// Returns whether a mode was unlocked that the player has never seen in the list of modes.
 bool HasNewMode() {
     const GameData& data = *GameData::FindInstance();
     for (int mode = 0; mode <= int(DeskMode::RhythmBased); ++mode) {
@@ -123,11 +121,6 @@ bool HasNewMode() {
 bool IsCreatingLobby() {
     const OnlineRequestsModule* requests = OnlineRequestsModule::Get();
     return requests && requests->createLobbyRequest && !requests->createLobbyRequest->IsFinished;
-}
-
-// Returns where the prompts on the right begin that only the comics have. With a pad, "Select" is before them.
-size_t FirstPlaceForComics(bool withPad) {
-    return withPad ? 1 : 0;
 }
 
 // The press that turned the page to the desk must not open a comic.
@@ -145,13 +138,12 @@ bool IsOpeningForced() {
 // only waits for bosses to be beaten has the usual sign, and the number of these bosses on its lock.
 const char* SignOfComic(bool isUnlocked) {
     if (!IsModeForThisParty()) return "MainMenu.Desk.NotAvailableInCoOp";
-    const bool canBossesOpenIt = GameData::FindInstance()->IsPersistentUpgradesMode();
-    return isUnlocked || canBossesOpenIt ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
+    const bool mayOpenLater = GameData::FindInstance()->IsPersistentUpgradesMode();
+    return isUnlocked || mayOpenLater ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
 }
 }
 
-// Locks or unlocks the comic, and shows that. It is open if the player has earned it, and in a preview build always.
-// But a mode for one player stays closed to two.
+// Locks or unlocks the comic, and shows that. A mode for one player stays closed to two, whatever they have earned.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
     isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();
@@ -167,20 +159,25 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
     }
 }
 
-// The desk opens with the comics in view, and on top of them lies one that can be played.
+// The player comes to the desk, to choose a comic.
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
-    JumpToTop(); // gives the desk the player's presses, without which SetActivePage does nothing
+    JumpToTop(); // first, because only a desk on top can turn a page
+    BeginWithComics();
+    isPuppetActual = false; // the heroes may look different by now, so Update makes new puppets
+    if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
+}
+
+// Called when the desk opens: the comics are in view, and on top of them lies one that can be played.
+void DeskPanel::BeginWithComics() {
     anim->SetBool("Handbook", false);
     anim->SetBool("Comics", false);
     SetActivePage(ActivePage::Comics);
-    goingToStartGame = false;
+    goingToStartGame = false; // the player has yet to open one
     UnlockComics();
-    PutPlayableComicOnTop(); // now that it is known which are unlocked
-    isPuppetActual = false;  // the heroes may look different by now, so Update makes new puppets
-    if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
+    PutPlayableComicOnTop();
 }
 
 void DeskPanel::Start() {
@@ -189,7 +186,7 @@ void DeskPanel::Start() {
 }
 
 void DeskPanel::Disabled() {
-    if (mainMenu) SetShown(DifficultyPrompt(kWithPad)->FindChild("HighLight"), false); // only pads have it
+    if (mainMenu) SetShown(DifficultyPrompt(/*withPad=*/true)->FindChild("HighLight"), false); // only pads have it
     DestoryPuppets();
 }
 
@@ -204,14 +201,12 @@ void DeskPanel::UnlockComics() {
     for (int book = 1; book < NumberOfChoices(); ++book) {
         Comic& comic = comicsList[size_t(book)];
         const int bossesLeft = kMainBossesOfBook - MainBossesBeaten(book - 1);
-        const bool canBossesOpenIt = !IsHardOrHarder(); // in these modes only the first comic is played
-        comic.SetNumberOfBossesText(canBossesOpenIt ? bossesLeft : 0);
+        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : bossesLeft); // there only the first comic is ever played
         comic.UnlockedComic(bossesLeft == 0 && MayBeginInLaterBook(book));
     }
 }
 
-// While the story is in the epilogue, only that can be played. Whoever tests the game with immortal heroes may go
-// anywhere.
+// While the story is in the epilogue, only that can be played. Testers with immortal heroes may go anywhere.
 void DeskPanel::DecideEpilogueLock() {
     const bool isEpilogueUnderWay = IsStoryMode() && IsEpilogueUnderWay(GameData::FindInstance()->lastStoryVariantIdx);
     lockedInEpilogue = isEpilogueUnderWay && !DeveloperTools::isPlayerImmortal;
@@ -236,8 +231,7 @@ void DeskPanel::SwapComic() {
     ShowComic(next < NumberOfChoices() ? next : 0);
 }
 
-// Called when the desk opens. A new player is asked how hard the game should be, others are shown the modes that they
-// have unlocked.
+// A new player is asked how hard the game should be, and others are shown the modes that they have unlocked.
 void DeskPanel::OfferDifficulty() {
     GameData& data = *GameData::FindInstance();
     if (!MainPanel::IsPlayerNew()) {
@@ -250,11 +244,10 @@ void DeskPanel::OfferDifficulty() {
     }
 }
 
-// Shows the list of modes if there is a new one. Whoever sends the player only past the desk, to a stored run or to his
-// skills, sets `upgradeIngoreModeCheck`, and he sees the list the next time that the desk opens.
+// Opens the list of modes if there is a new one in it, unless the player only passes the desk.
 void DeskPanel::CheckDifficultyPopup() {
-    const bool isPassingBy = upgradeIngoreModeCheck;
-    upgradeIngoreModeCheck = false;
+    const bool isPassingBy = upgradeIngoreModeCheck; // on his way to a stored run or to his skills
+    upgradeIngoreModeCheck = false;                  // the next time that the desk opens, he will stay
     if (HasNewMode() && !isPassingBy) ChangeDifficultyMenu();
 }
 
@@ -265,13 +258,13 @@ void DeskPanel::ChangeDifficultyMenu() {
     isOnTop = false;
 }
 
-// A question or the list of modes has closed above the desk, perhaps with another mode chosen.
+// The player may have chosen another mode above the desk, which decides what is unlocked and who the heroes are.
 Routine DeskPanel::ComeBackFromModes() {
-    co_await EndOfFrame(); // the press that closed it doesn't count on the desk too
+    co_await EndOfFrame(); // the press that closed the panel must not count on the desk, too
     UnlockComics();
-    isPuppetActual = false;  // some modes have a hero of their own
-    JumpToTop();             // makes new puppets, and decides whether only the epilogue can be played
-    PutPlayableComicOnTop(); // unless that is so
+    isPuppetActual = false; // so JumpToTop makes new ones
+    JumpToTop();            // and decides whether only the epilogue can be played
+    PutPlayableComicOnTop();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }
 
@@ -282,15 +275,19 @@ void DeskPanel::PutPlayableComicOnTop() {
     ShowComic(canStay ? iComic : 0);
 }
 
-// Called when the desk opens, and when a panel above it has closed. The desk is on top again: the player's presses are
-// for it, and all that may have changed meanwhile is shown anew.
+// Called when the desk opens, and when a panel above it has closed: the player uses the desk again.
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
     TakeMenuOver();
+    ShowWhatMayHaveChanged();
+}
+
+// What lies on the desk depends on the story and the mode, and the panel above it had prompts of its own.
+void DeskPanel::ShowWhatMayHaveChanged() {
     WriteTexts();
     DecideEpilogueLock();
-    shownPrompts_.reset(); // the panel above had its own, so ShowPrompts sets all of them
-    ShowPrompts();         // after DecideEpilogueLock: nobody swaps comics in the epilogue
+    shownPrompts_.reset(); // so that ShowPrompts sets all of them
+    ShowPrompts();         // after DecideEpilogueLock, because nobody swaps comics in the epilogue
     ShowKeepsakes();
 }
 
@@ -330,11 +327,17 @@ void DeskPanel::ShowKeepsakes() const {
     }
 }
 
-// The player goes back, or uses the page in view. `isOnTop` says whether his presses are for the desk: it is cleared as
-// soon as one of them opens a panel above it, so each step asks anew.
+// The player goes back, or uses the page in view. Any press may open a panel above the desk, which has the next ones.
 void DeskPanel::Update() {
-    if (isOnTop && MainMenu::WasCancelPressed()) BackButton(); // turns to ActivePage::Hidden
-    if (isOnTop && HasHandbookClosed()) HideHandbook(); // on any page: he may have turned on while it was closing
+    if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
+    if (isOnTop && HasHandbookClosed()) HideHandbook();
+    UpdateActivePage();
+    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
+    if (isStillInUse) UpdateDeskInUse();
+}
+
+// The desk moves until this page is in view, or until it has left the screen.
+void DeskPanel::UpdateActivePage() {
     anim->SetBool("Comics", activePage == ActivePage::Comics);
     anim->SetBool("Handbook", activePage == ActivePage::Handbook);
     switch (activePage) {
@@ -342,8 +345,6 @@ void DeskPanel::Update() {
     case ActivePage::Comics: UpdateComicsPage(); break;
     case ActivePage::Hidden: UpdateHiddenPage(); break;
     }
-    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
-    if (isStillInUse) UpdateDeskInUse();
 }
 
 // Called in each frame in which no panel lies above the desk and the player doesn't leave it.
@@ -384,8 +385,7 @@ void DeskPanel::UpdateHandbookPage() {
     if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
 }
 
-// The player turns over the comics, changes the mode or opens the comic on top. He can't while a panel is above the
-// desk, and the first step may just have opened the list of modes.
+// Each step asks anew whether the desk is on top, because the one before may have opened a panel above it.
 void DeskPanel::UpdateComicsPage() {
     if (isOnTop) SwapOrChangeModeIfPressed();
     ShowArrows(ActivePage::Comics);
@@ -419,10 +419,9 @@ void DeskPanel::OpenComicIfAsked() {
         StartGameButton();
 }
 
-// Called in each frame while the desk leaves the screen. If the player has opened a comic, its first page takes the
-// desk's place, or else the title.
+// Called in each frame while the desk leaves the screen, for the first page of a comic or for the title.
 void DeskPanel::UpdateHiddenPage() {
-    isOnTop = false; // he can do nothing more here
+    isOnTop = false; // the player can do nothing more here
     ShowArrows(ActivePage::Hidden);
     const bool hasOpenedComic = goingToStartGame;
     if (hasOpenedComic)
@@ -433,8 +432,7 @@ void DeskPanel::UpdateHiddenPage() {
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Goes back to the title behind a black page. Called in each frame until the title has hidden the desk: another fade
-// may still be running, and then this one doesn't begin.
+// Called in each frame until the title has hidden the desk, because this fade can't begin while another one runs.
 void DeskPanel::FadeToTitle() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // as TakeMenuOver has set them
@@ -442,8 +440,7 @@ void DeskPanel::FadeToTitle() {
     mainMenu->buttons->DeactivateAllButtons();
 }
 
-// Opens the first page of the comic that was on top, if it isn't open yet. The desk stays behind it until the room is
-// there.
+// Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
 void DeskPanel::OpenFirstPage() {
     const bool isOpen = playGame->IsActive();
     if (isOpen) return;
@@ -467,8 +464,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
     arrows.at(1)->SetActive(page == ActivePage::Handbook);
 }
 
-// Called when the player clicks on Back or presses Cancel: he leaves the desk for the title. A second player on this
-// device leaves the game with that, and can join anew there.
+// The player leaves the desk for the title. A second one on this device leaves the game, and can join anew there.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return; // it is too late to go back
     HideHandbook();
@@ -479,8 +475,7 @@ void DeskPanel::BackButton() {
     if (isTitleLoaded) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// Called when the player clicks on the comic on top, or presses Submit. Opens it at once, unless it is locked or he has
-// a question to answer first: a key that he presses in the same moment must not swap it.
+// Opens the comic on top at once, unless it is locked: a key pressed in the same moment must not swap it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
@@ -493,8 +488,7 @@ void DeskPanel::StartGameButton() {
         OpenCurrentlySelectedComic();
 }
 
-// The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does,
-// UpdateHiddenPage opens the first page.
+// The desk leaves the screen to the comic's sound, and UpdateHiddenPage then opens the comic's first page.
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
@@ -509,11 +503,10 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
         SoundTrigger::PlayUISound(kComicSounds[comicIndex], kComicSoundVolume);
 }
 
-// Shows which main bosses have to be beaten before the locked comic opens. If no boss can open it, the sign below it
-// has said why.
+// Shows which main bosses have to be beaten before the comic opens. Where none can open it, its sign says why.
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
-    if (!bossesToBeat || !DoBossesOpen(iComic)) return;
+    if (!bossesToBeat || !OpensAfterBosses(iComic)) return;
     const int bookBefore = iComic - 1;
     bossesToBeat->world = bookBefore; // whose bosses it shows
     bossesToBeat->Object().SetActive(true);
@@ -537,10 +530,9 @@ void DeskPanel::GoToHandbook() {
     OpenHandbook();
 }
 
-// Called after a run, when the player goes to his skills: the desk opens, and the handbook at once in front of it. When
-// he has shut it, the comics are in view, because he may want to play again.
+// Called after a run, when the player goes to his skills: the desk opens, and at once the handbook in front of it.
 void DeskPanel::OpenWithHandbook() {
-    upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
+    upgradeIngoreModeCheck = true; // set first, or the desk would open with the list of new modes
     Object().SetActive(true);
     turnsToComicsAfterHandbook_ = true; // TakeHandbookBack does that
     mainMenu->SetCurrentPanel(MainMenu::Panel::Handbook);
@@ -559,26 +551,24 @@ void DeskPanel::HideHandbook() {
     handbookVisibility->alpha = 1;
 }
 
-// Called when the open handbook has been put away: it lies closed on the desk again, which gets the presses back. If
-// the player had come to it from a run (OpenWithHandbook), the desk turns to the comics, because he may want to play
-// again.
+// The open handbook has been put away: it lies closed on the desk again, which gets the presses back.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
     isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
-    if (turnsToComicsAfterHandbook_) SetActivePage(ActivePage::Comics);
+    if (turnsToComicsAfterHandbook_) SetActivePage(ActivePage::Comics); // he has come from a run, and may play again
     turnsToComicsAfterHandbook_ = false;
 }
 
-// Returns the prompt on the right that leads to the list of modes: the first after those of ShowComicPrompts.
+// Returns the prompt that leads to the list of modes. It is the last one on the right.
 const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
-    const size_t placeOfSwap = FirstPlaceForComics(withPad);
-    const size_t place = lockedInEpilogue ? placeOfSwap : placeOfSwap + 1; // nobody swaps comics in the epilogue
-    return mainMenu->buttons->RightButtons.at(place);
+    size_t promptsBefore = 0;
+    if (withPad) ++promptsBefore;           // "Select"
+    if (!lockedInEpilogue) ++promptsBefore; // "Swap", which needs several comics
+    return mainMenu->buttons->RightButtons.at(promptsBefore);
 }
 
-// Sets the prompts anew when the page or the device has changed, or the making of a lobby has begun or ended. JumpToTop
-// has them set anew in any case.
+// Called in each frame, and sets the prompts anew when something has changed on which they depend.
 void DeskPanel::ShowPrompts() {
     const PromptState state{activePage, int(UIButtons::DeviceInUse()), IsCreatingLobby()};
     if (shownPrompts_ == state || !GameMaster::HasSetMainController()) return;
@@ -593,7 +583,7 @@ void DeskPanel::ShowPrompts() {
 void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
-    const Ref<SceneObject>& swap = prompts.RightButtons.at(FirstPlaceForComics(withPad));
+    const Ref<SceneObject>& swap = prompts.RightButtons.at(withPad ? 1 : 0); // pads have "Select" before it
     if (!lockedInEpilogue) prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
     const bool hasChoiceOfModes = GameData::FindInstance()->IsModeUnlocked(DeskMode::Easy);
     if (hasChoiceOfModes) ShowDifficultyPrompt(withPad);
@@ -615,7 +605,7 @@ void DeskPanel::ReloadPuppet() {
     isPuppetActual = true;
 }
 
-// Makes one or two puppets. ForceDeskMovePuppet puts them in their places a few frames later.
+// Makes one or two puppets, which come to their places a few frames later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
@@ -632,14 +622,18 @@ void DeskPanel::ShowTwoHeroes() {
     puppets = PuppetView::ShowHeroes(
         Object(), {.facesLeft = true, .secondFacesOtherWay = true, .cameraShift = 10, .viewOfTwo = 7});
     if (puppets.size() == 2) PuppetView::Shift(puppets[1], kGap);
-    movedPuppet = false; // ForceDeskMovePuppet has yet to move the new ones
+    movedPuppet = false; // LayOutPuppets has yet to move the new ones
 }
 
-// Called when new puppets were made. Lays them out once they have frozen, because that puts them back to where they
-// were made. One puppet is where it belongs, unless the picture is still that of two: `movedPuppet` says so.
+// New puppets freeze after some frames, which puts them back to where they were made. So they are laid out after that.
 Routine DeskPanel::ForceDeskMovePuppet() {
     constexpr int kFramesUntilFrozen = 3;
     for (int frame = 0; frame < kFramesUntilFrozen; ++frame) co_await EndOfFrame();
+    LayOutPuppets();
+}
+
+// A single puppet is where it belongs, unless the picture is still laid out for two.
+void DeskPanel::LayOutPuppets() {
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
     const bool isLaidOutForTwo = movedPuppet;
     if (areTwo && !isLaidOutForTwo) LayOutForTwo();

@@ -102,7 +102,9 @@ private:
         bool operator==(const PromptState&) const = default;
     };
 
+    void BeginWithComics();
     void TakeMenuOver();
+    void ShowWhatMayHaveChanged();
     int NumberOfChoices() const;
     void UnlockComics();
     void DecideEpilogueLock();
@@ -114,6 +116,7 @@ private:
     Routine ComeBackFromModes();
     void WriteTexts() const;
     void ShowKeepsakes() const;
+    void UpdateActivePage();
     void UpdateDeskInUse();
     void TurnPageWithStick();
     void KeepPuppetsUpToDate();
@@ -138,6 +141,7 @@ private:
     void RecreatePuppet();
     void ShowTwoHeroes();
     Routine ForceDeskMovePuppet();
+    void LayOutPuppets();
     void LayOutForTwo();
     void LayOutForOne();
 

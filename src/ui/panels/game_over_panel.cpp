@@ -50,6 +50,28 @@ constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
 
+// Only modes with skills play how ink becomes levels. The others show at once how that ends.
+bool IsPouringPlayed() {
+    return GameData::FindInstance()->IsPersistentUpgradesMode();
+}
+
+// Ink that has vanished and the time aren't among the records.
+bool IsNewRecord(size_t place) {
+    const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
+    return place < records.size() && records[place];
+}
+
+// Returns which of the pictures shows this hero. They are the usual man, the usual woman, special head 1, special head
+// 2 and so on. A head that the player has made has no picture, so the usual one of his gender is shown.
+size_t PlaceOfPicture(PlatformerCharacter2D& hero, size_t pictures) {
+    using Option = GameData::PlayerCustomizableType;
+    const int head = hero.GetPlayerCustomizable(Option::Head).GetMPAdjustedValue(hero.playerIndex);
+    const int gender = hero.GetMPAdjustedChosenGender(); // 0 for the man, 1 for the woman
+    const size_t placeOfHead = size_t(head) + 1;
+    const bool isHeadThere = head > 0 && placeOfHead < pictures;
+    return isHeadThere ? placeOfHead : size_t(gender);
+}
+
 // Mode Harder keeps neither for the next run.
 void LoseInkAndLevels() {
     GameData& data = *GameData::FindInstance();
@@ -75,8 +97,7 @@ void ShowThanks(int completedMode) {
 }
 }
 
-// Opened when a run is over. First the profile gets what the run has earned, then the page can tell that, and at last
-// the profile is stored without the run.
+// Opened when a run is over. First the profile gets what the run has earned, because the page tells that.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
     startPlayAgainCoroutineWhenWorldDataAvailable = false; // no host is awaited yet
@@ -87,8 +108,13 @@ void GameOverPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
     FillPage(levelsWon);
-    if (isEndGamePanel) GameplayTools::CompleteGame(); // after the page, which tells what that opens for the first time
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
+    CloseRunInProfile(); // after the page, which tells what was completed for the first time
+}
+
+// Notes that the game is completed, if it is, and that this run can't be continued.
+void GameOverPanel::CloseRunInProfile() const {
+    if (isEndGamePanel) GameplayTools::CompleteGame();
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // removes the stored run
     GameplayTools::StoreProfileWithoutRun();
 }
 
@@ -103,14 +129,12 @@ void GameOverPanel::FillPage(int levelsWon) {
     LayOutForMode(levelsWon);
 }
 
-// Returns how many levels the run has brought; none in mode Harder, which takes ink and levels away. The profile gets
-// them at once. In modes that have skills the page then plays how they come, and in others it shows how that ends.
+// Spends the profile's ink on hero levels, and returns how many that are.
 int GameOverPanel::TurnInkIntoLevels() {
-    GameData& data = *GameData::FindInstance();
-    if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
-    InitializeInkCalculations();
-    const int levelsWon = levelsToShow; // asked now, because SkipPouring sets it to 0
-    if (!data.IsPersistentUpgradesMode()) SkipPouring();
+    if (GameData::FindInstance()->gameMode == RunMode::Harder) LoseInkAndLevels();
+    InitializeInkCalculations(); // sets `levelsToShow`, and SkipPouring takes it back to 0
+    const int levelsWon = levelsToShow;
+    if (!IsPouringPlayed()) SkipPouring();
     return levelsWon;
 }
 
@@ -137,13 +161,13 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// Stores in the profile what was better in this run than ever before: each `Best` call does so, and returns whether it
-// was. A second time it finds nothing better any more, so the run itself remembers which records it has set.
+// Each `Best` call stores this run's value in the profile if it is a record, and returns whether it was one. Asked
+// again it would say no, so the run remembers the answers.
 void GameOverPanel::NoteRecords() {
     GameData& data = *GameData::FindInstance();
     std::array<bool, 4>& isRecord = SessionData::FindInstance()->isRecord;
     if (data.BestEnemiesKilled()) isRecord[kKills] = true;
-    if (data.BestCombo(/*overrideValue=*/true)) isRecord[kCombo] = true;
+    if (data.BestCombo(/*overrideValue=*/true)) isRecord[kCombo] = true; // false would only ask
     if (data.BestDPS()) isRecord[kDamagePerSecond] = true;
     if (data.BestInkCollected()) isRecord[kInkCollected] = true;
 }
@@ -163,12 +187,9 @@ void GameOverPanel::DisplaySessionStats() {
     ShowStat(kTime, "RuntimeTimer", InGameUI::CalculateTime());
 }
 
-// Fills a row of the statistics. A new record is coloured. It also has a mark, unless the player is sent to the skills
-// first.
+// Fills a row of the statistics. A record is coloured, and marked unless the player is sent to the skills first.
 void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
-    const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
-    const bool canBeRecord = place < records.size(); // not the ink that has vanished, nor the time
-    const bool isRecord = canBeRecord && records[place];
+    const bool isRecord = IsNewRecord(place);
     const Color color = isRecord ? CommonTools::uiYellowColor : Color();
     const StatRow& row = statRows.at(place);
     row.label->text = LocalizedText(Join("GameOver.StatName.", name));
@@ -235,17 +256,11 @@ void GameOverPanel::ShowKiller() {
     enemyName->text = Portrait::NameOf(*portrait);
 }
 
-// Shows the fallen hero. The list of pictures has the usual man, the usual woman, special head 1, special head 2 and so
-// on. A head that the player has made is in no picture, so the usual one of his gender is shown.
+// Shows the fallen hero.
 void GameOverPanel::ShowHero() {
     const std::vector<Asset<Sprite>>& pictures =
         GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
-    const int head =
-        player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int gender = player->GetMPAdjustedChosenGender(); // 0 for the man, 1 for the woman
-    const int placeOfHead = head + 1;                       // special head 1 is at place 2
-    const bool hasSpecialPicture = head > 0 && placeOfHead < ssize(pictures);
-    playerPic->sprite = pictures.at(size_t(hasSpecialPicture ? placeOfHead : gender));
+    playerPic->sprite = pictures.at(PlaceOfPicture(*player, pictures.size()));
 }
 
 // Offers the ways to go on: to the skills, into a new run, or to the title.
@@ -280,8 +295,7 @@ void GameOverPanel::SelectNextStep() {
     StartRoutine(GameplayTools::HighlightButtonNextFrame(nextStep->Object()));
 }
 
-// The host chooses how to go on, and a client can only leave him. No button is selected for that: he may still press
-// jump, and must not leave by it.
+// The host chooses how to go on, and a client can only leave. No button is selected, or he might leave by a late jump.
 void GameOverPanel::LetClientLeave() {
     upgradeButton->interactable = false;
     playButton->interactable = false;
@@ -295,16 +309,14 @@ void GameOverPanel::WriteHint(const char* key) {
     hint->UpdateText();
 }
 
-// Asks a client whether he wants to leave, or takes the question back. It has the place of the page's usual buttons,
-// which are below `answers`.
+// Asks a client whether he wants to leave, or takes the question back. It has the place of the usual buttons.
 void GameOverPanel::ShowQuitQuestion(bool isShown) {
     quitQuestion->SetActive(isShown);
     answers->SetActive(!isShown);
     if (isShown) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Only modes with skills show skill points, beside the hero's level. The ink of a single comic buys levels for other
-// modes, so that page shows these in the place of the points.
+// Only modes with skills show skill points. After a single comic their place tells what its ink has bought for these.
 void GameOverPanel::LayOutForMode(int levelsWon) {
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
     GameData& data = *GameData::FindInstance();
@@ -316,8 +328,7 @@ void GameOverPanel::LayOutForMode(int levelsWon) {
     if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon);
 }
 
-// After a single comic parts of the page are missing, such as the hero's level, and the rest moves. After any other run
-// all is at its usual place.
+// After a single comic parts of the page are missing, such as the hero's level, and the rest moves.
 void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
     const float pageY = isSingleComic ? -100.f : 0.f;
     const float summaryX = isSingleComic ? -200.f : 0.f;
@@ -353,9 +364,8 @@ void GameOverPanel::PlacePuppets() {
     movedPuppet = true;
 }
 
-// A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
-// selects one. A player who still runs when the page comes has to push anew, and a client who still jumps must not come
-// to the button by which he leaves.
+// A click beside the buttons leaves none of them selected, and then the first key press selects one. A player who still
+// runs has to push anew, and a client who still jumps must not come to the button by which he leaves.
 void GameOverPanel::SelectOnFirstPress() {
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
     const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
@@ -369,10 +379,10 @@ void GameOverPanel::Update() {
     else
         UpdateAfterDeath();
     CountTime();
-    const bool isInkPoured = GameData::FindInstance()->IsPersistentUpgradesMode(); // else SkipPouring was called
     const bool isInkHeard = timeIsEnabled > kSilentTime;
-    if (isInkPoured) UpdateLevelUpProgress(isInkHeard);
-    if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
+    if (IsPouringPlayed()) UpdateLevelUpProgress(isInkHeard);
+    const bool hasHostChosen = startPlayAgainCoroutineWhenWorldDataAvailable;
+    if (hasHostChosen) FollowHostIntoRun();
 }
 
 // The page waits until the player has read it.
@@ -402,8 +412,7 @@ void GameOverPanel::LeaveWonRun() {
     QuitToMenu();
 }
 
-// Called in each frame after AwaitHost, on a client whose host has chosen how to go on. The client begins the new run
-// as soon as the host has sent its rooms.
+// Called in each frame once the host has chosen a new run. The client begins it when the host has sent its rooms.
 void GameOverPanel::FollowHostIntoRun() {
     const bool haveRoomsCome = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!haveRoomsCome) return;
@@ -459,10 +468,9 @@ bool GameOverPanel::IsHintUnread() const {
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
 
-// Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook. If the
-// page has a hint that he can't have read yet, he stays.
+// Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook.
 void GameOverPanel::UpgradeHeroAction() {
-    if (IsHintUnread()) return;
+    if (IsHintUnread()) return; // the page stays until the player can have read it
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     Menu().Object().SetActive(true);
@@ -480,17 +488,20 @@ void GameOverPanel::PlayAgainAction() {
     Object().SetActive(false);
 }
 
-// Called while the picture is black: the run ends, and the title opens. Whoever has completed the game is thanked in
-// front of it. If the page has a hint that the player can't have read yet, he stays.
+// Called while the picture is black: the run ends, and the title opens.
 void GameOverPanel::QuitToMenuAction() {
-    if (IsHintUnread()) return;
+    if (IsHintUnread()) return; // the page stays until the player can have read it
     const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::StoreProfileWithoutRun(); // with what the end of the run has brought
+    LeaveForTitle();
+    if (isEndGamePanel) ShowThanks(completedMode);
+}
+
+void GameOverPanel::LeaveForTitle() {
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(/*disableCoop=*/true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
-    if (isEndGamePanel) ShowThanks(completedMode);
 }

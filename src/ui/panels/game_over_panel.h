@@ -99,6 +99,8 @@ private:
     void FollowHostIntoRun();
     void AwaitHost(const char* notice);
     bool IsHintUnread() const;
+    void CloseRunInProfile() const;
+    void LeaveForTitle();
     int TurnInkIntoLevels();
     void FillPage(int levelsWon);
     void DisplaySessionStats();

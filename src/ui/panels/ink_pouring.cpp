@@ -24,8 +24,7 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// Called when a run or one of its pages is over. The profile spends all ink on levels at once; the page only begins to
-// show how they come. It needs to know what the profile had before that.
+// Lets the profile spend all ink on levels. Before that the page notes what it had, to show how the levels come.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
@@ -42,8 +41,7 @@ void GameOverPanel::NoteInkBeforeLevels() {
     inkProgressIndicator = initialInk; // on the bar
 }
 
-// Called before the ink becomes levels, each of which brings a skill point. canPlayAgain asks for both answers later: a
-// player who has hardly had any points, and gets one now, must look at the skills.
+// Called before the ink becomes levels, each of which brings a skill point. Later canPlayAgain asks for both answers.
 void GameOverPanel::NoteWhetherNewToSkills() {
     constexpr int kMostPointsOfNewPlayer = 1;
     const GameData& data = *GameData::FindInstance();
@@ -91,8 +89,7 @@ void GameOverPanel::PourRest(bool playSounds) {
     if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// Moves one frame's ink from the counter to the bar. It flows as fast as it takes to fill the bar once a second, and up
-// to five times as fast while there is enough for many levels.
+// Moves one frame's ink from the counter to the bar: a level a second, and up to five where there is ink for many.
 void GameOverPanel::DrainInk(int price) {
     const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
     const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
@@ -122,13 +119,13 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays and is empty then. What it held beyond the price flows back into the counter. `initialInk`, which was on
-// the bar from the beginning, is paid with the first level, so the counter must lose it, too.
+// The bar pays and is empty then, and the counter gets the change.
 void GameOverPanel::PayForLevel(int price) {
-    const double beyondPrice = inkProgressIndicator - price;
-    actualInkValue += beyondPrice - initialInk;
+    const double change = inkProgressIndicator - price;
+    const int countedTwice = initialInk; // was on the bar from the beginning, and on the counter as well
+    actualInkValue += change - countedTwice;
     inkProgressIndicator = 0;
-    initialInk = 0; // none of the ink is on both any more
+    initialInk = 0;
 }
 
 int GameOverPanel::PriceOfShownLevel() const {
@@ -136,8 +133,7 @@ int GameOverPanel::PriceOfShownLevel() const {
     return std::max(1, data.PriceOfHeroLevel(data.playerHeroLevel() - levelsToShow));
 }
 
-// Writes level, skill points and ink as far as the pouring has come, here and on the HUD's counter. The profile is
-// ahead by the levels that are still to be shown, and by one skill point for each of them.
+// Writes how far the pouring has come. The profile is ahead by the levels to be shown, and a skill point for each.
 void GameOverPanel::ShowProgress() {
     const GameData& data = *GameData::FindInstance();
     const int price = PriceOfShownLevel();

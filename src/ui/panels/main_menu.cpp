@@ -88,18 +88,21 @@ void MainMenu::GoToPanel(Panel panel) {
     if (panel == Panel::PressStart) Object().SetActive(true); // the first screen opens the menu, too
     buttons->DeactivateAllButtons();                          // before the new screen shows its own prompts
     SetUpSurroundings(panel);
+    SwitchOn(screen);
+    const bool isNotedAlready = panel == Panel::Desk; // the desk does that when it is switched on
+    if (!isNotedAlready) currentPanel = panel;
+}
 
+// From now on this is the screen that is in use, and it hears of that.
+void MainMenu::SwitchOn(const Ref<SceneObject>& screen) {
     currentPanelObject = screen;
     shownInFrame_ = Time::Frame(); // in which WasCancelPressed ignores the press that led here
     screen->SetActive(true);
     Renderer::SkipFirstPicture();
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
-    const bool isNotedAlready = panel == Panel::Desk; // the desk does that when it is switched on
-    if (!isNotedAlready) currentPanel = panel;
 }
 
-// The title has its picture behind it, on black, and the pause menu has the game. Neither shows the HUD. Most screens
-// keep the surroundings of the one from which they were opened.
+// Most screens keep the surroundings of the one from which they were opened.
 void MainMenu::SetUpSurroundings(Panel panel) {
     const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
     if (isTitle) {
@@ -161,8 +164,7 @@ MainMenu::Panel MainMenu::ControlsInUse() {
     return UIButtons::DeviceInUse() == InputKind::Touch ? Panel::ControlCustomization : Panel::Controls;
 }
 
-// Shows how many skill points can be spent, in modes that have any. Called in each frame, so the text is only written
-// when the number has changed.
+// Shows how many skill points can be spent. Called in each frame, so the text is only written when that has changed.
 void MainMenu::DisplayScore() {
     const Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());
@@ -234,19 +236,18 @@ void MainMenu::HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vec
     }
 }
 
-// Makes up and down go round through the buttons that can be used. Left and right lead from each of them to where they
-// lead from the first one.
+// Makes up and down go round through the usable buttons. Left and right lead to the same neighbours from each of them.
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);
-    for (size_t i = 0; i < usable.size(); ++i) {
+    const size_t count = usable.size();
+    for (size_t i = 0; i < count; ++i) {
         Button& button = *usable[i];
         button.navigation = Selectable::Navigation::Explicit;
         button.left = buttons[0]->left;
         button.right = buttons[0]->right;
-        const bool isFirst = i == 0, isLast = i + 1 == usable.size();
-        button.up = isFirst ? usable.back() : usable[i - 1];
-        if (usable.size() > 1) button.down = isLast ? usable.front() : usable[i + 1];
+        button.up = usable[(i + count - 1) % count];
+        if (count > 1) button.down = usable[(i + 1) % count];
     }
 }
 
@@ -294,8 +295,7 @@ void MainMenu::Start() {
     SetShown(attractMode, false);
 }
 
-// Opens the start screen, where the player who presses first gets control of the game. Without one the title opens. A
-// preview build has a question before that.
+// Opens the start screen, where the player who presses first gets control of the game. A preview asks something first.
 void MainMenu::OpenFirstScreen() {
     if (IsNewToPreview()) {
         ActivateBackground();

@@ -79,6 +79,7 @@ public:
     void Disabled() override;
 
 private:
+    void SwitchOn(const Ref<SceneObject>& screen);
     void SetUpSurroundings(Panel panel);
     void HideDuringPlay();
     void GiveSoundsToButtons();

@@ -85,8 +85,7 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Called in each frame in which the title is open. Shows what can be chosen now. Whoever is here has left his online
-// game, so that ends.
+// Called in each frame in which the title is open. Whoever is here has left his online game, so that ends.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
@@ -100,16 +99,20 @@ void MainPanel::Update() {
 
 // Leaves the title by itself where it is known already what comes next. On Cancel the player is asked whether to quit.
 void MainPanel::LeaveIfDue(bool isTitleLoaded) {
-    if (IsAttractModeDue()) {
-        didGoToAttractMode = true;
-        return LeaveTo(Panel::AttractMode);
-    }
+    if (IsAttractModeDue()) return GoToAttractMode();
     if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(/*online=*/true);
-    if (instantlyGoToDeskAfterGameCompleted) { // the next run begins there
-        instantlyGoToDeskAfterGameCompleted = false;
-        return LeaveTo(Panel::Desk);
-    }
+    if (instantlyGoToDeskAfterGameCompleted) return GoToDeskForNextRun();
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
+}
+
+void MainPanel::GoToAttractMode() {
+    didGoToAttractMode = true;
+    LeaveTo(Panel::AttractMode);
+}
+
+void MainPanel::GoToDeskForNextRun() {
+    instantlyGoToDeskAfterGameCompleted = false;
+    LeaveTo(Panel::Desk);
 }
 
 // At a trade show the game shows itself once before anybody plays.
@@ -128,8 +131,7 @@ void MainPanel::ShowButtons() {
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
-// The first button is there while a stored run can be continued. When it appears it gets its text, and the hero is
-// loaded.
+// The first button is there while a stored run can be continued. When it appears, the hero is loaded for that.
 void MainPanel::ShowContinueButton() {
     const bool wasOffered = offersRun_;
     offersRun_ = GameData::canContinueLastGame;
@@ -157,11 +159,10 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// Called when the player wants a new run for himself alone. If another one is stored, he is asked first whether to give
-// it up, and a Yes leads here again.
+// The player wants a new run for himself alone. If one is stored, he is asked first, and a Yes leads here again.
 void MainPanel::PlayButton() {
-    const bool isOnWayOnline = !LobbiesListPanel::sessionHandle.empty();
-    if (isOnWayOnline) return; // LeaveIfDue is about to lead there
+    const bool hasAskedForOnlineGame = !LobbiesListPanel::sessionHandle.empty(); // when he started the program
+    if (hasAskedForOnlineGame) return;                                           // LeaveIfDue is about to lead there
     isOnTop = false;
     GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // for LoseProgressPanel
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
@@ -178,8 +179,7 @@ void MainPanel::StartRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(next, Panel::Main, Object()));
 }
 
-// Goes on with the stored run. One for two players goes on once the second player is there. If the run is damaged,
-// AcceptStoredRun tells the player so.
+// Goes on with the stored run, once all its players are there. If it is damaged, AcceptStoredRun tells the player so.
 void MainPanel::ContinueButton() {
     if (!GameData::canContinueLastGame) return;
     const bool isRunSound = GameData::FindInstance()->AcceptStoredRun();
@@ -209,13 +209,16 @@ void MainPanel::GoToCoop(bool online) {
     proceedWithCoop(online, /*isGoingToContinue=*/false);
 }
 
-// The player wants to play with a friend, and is led to where that friend joins. If a run is stored, he is asked first
-// whether to give it up. Only ContinueOnline passes `isGoingToContinue`: the stored run is the one to play then.
+// The player wants to play with a friend: the stored run, which was an online one, or a new one.
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
-    if (!GameData::canContinueLastGame) return BeginForTwo(online);
-    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // for LoseProgressPanel
-    LeaveTo(isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress);
+    const bool isRunStored = GameData::canContinueLastGame;
+    if (!isRunStored) return BeginForTwo(online);
+    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop;
+    if (isGoingToContinue)
+        LeaveTo(Panel::LobbiesList); // where the friend joins
+    else
+        LeaveTo(Panel::LoseProgress); // asks whether to give the stored run up for a new one
 }
 
 // There is no stored run to go on with.
@@ -224,8 +227,7 @@ void MainPanel::BeginForTwo(bool online) {
     LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
 }
 
-// Leads to the first page of the comic in which the stored run goes on. As for a new run, that page opens in front of
-// the desk, so the desk opens before it. `fromObject` is the screen that is left.
+// Leads to the first page of the stored run's comic. That opens in front of the desk, so the desk opens before it.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     GameData::FindInstance()->continuingLastGame = true;
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();

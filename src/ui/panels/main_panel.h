@@ -48,6 +48,8 @@ private:
     void LeaveTo(MainMenu::Panel where);
     void LeaveIfDue(bool isTitleLoaded);
     bool IsAttractModeDue() const;
+    void GoToAttractMode();
+    void GoToDeskForNextRun();
     void ContinueOnline();
     void ContinueWithSecondPlayer();
     void BeginForTwo(bool online);

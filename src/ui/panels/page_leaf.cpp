@@ -44,8 +44,7 @@ private:
 
 enum class LeafLayer { Front, Shadow, Back }; // in the order of drawing
 
-// The paper darkens where it turns away from the reader, which draws the edge of the roll. The root keeps the dark part
-// narrow.
+// The paper darkens where it turns away from the reader. The root keeps the dark part narrow.
 float LightOnLeaf(float angle) {
     constexpr float kDarkest = 0.3f;
     return kDarkest + (1 - kDarkest) * std::sqrt(std::abs(std::cos(angle)));

@@ -56,8 +56,7 @@ int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
     return int(std::floor(float(actual) / float(maximum) * 100));
 }
 
-// Called each time the box is shown. Whoever shows it may have filled its rows just before, which sets `areStatsSetUp`;
-// else they tell of the page that is over.
+// Whoever shows the box may have filled its rows just before. Else they tell of the page that is over.
 void PageStatsBox::Enabled() {
     WriteHeadings();
     if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats);
@@ -78,8 +77,7 @@ void PageStatsBox::OfferSkills() const {
     GetComponentInChildren<SkillSelection>(kInactiveToo)->Object().SetActive(choosesSkills);
 }
 
-// Fills all rows for the page that is over. Portals are counted in the run's statistics and in the profile's, so the
-// caller says from which of them these come. All else comes from the run.
+// Fills all rows for the page that is over. Portals are also counted in the profile, so the caller says which count.
 void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
     using enum StatsNames;
     const World& world = *World::FindInstance();
@@ -91,7 +89,7 @@ void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
                                     run[OnPageAreaVisited], world.loadedWorldArea, run[OnPageMaxCombo]);
 }
 
-// Fills all rows. The host also completes the challenges that the page has won, and tells the client the figures.
+// Fills all rows with these figures. On a client they come from the host.
 void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                                    int levelsExplored, int allLevels, int combo) {
     Log("enemies killed ", enemiesKilled, " enemies met ", enemiesMet, " levelsExplored ", levelsExplored,
@@ -101,8 +99,11 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
     const int killPercent = ShowKills(enemiesKilled, enemiesMet, allLevels - levelsExplored);
     ShowExplored(levelsExplored, allLevels);
     ShowCombo(combo);
+    if (TorvexMultiplayer::IsHost()) FinishPageAsHost(killPercent);
+}
 
-    if (TorvexMultiplayer::IsClient()) return;
+// A page without a living enemy completes its challenges. The client is told what the rows say.
+void PageStatsBox::FinishPageAsHost(int killPercent) {
     if (killPercent == 100) CompletePageChallenges();
     PageStatsBoxMessage::Send(*this);
 }
@@ -113,16 +114,15 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many percent of the page's enemies were killed, and returns that. Enemies in rooms that were never entered
-// are guessed. If only the few are left that are easily overlooked, all count as killed.
+// Shows how many percent of the enemies were killed, and returns that. Those in rooms never entered are guessed.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
-    if (AreForgiven(met - killed, unexploredRooms)) killed = met;
+    const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
     const int unseen = Random(2, 5) * unexploredRooms;
     const int all = met + unseen;
-    const int percent = CalculateStatPercent(killed, all);
-    if (percent > 100) ReportTooManyKills(killed, met, unseen);
+    const int percent = CalculateStatPercent(counted, all);
+    if (percent > 100) ReportTooManyKills(counted, met, unseen);
     const int shownPercent = std::min(percent, 100);
-    const bool isComplete = killed == all || percent > 100;
+    const bool isComplete = counted == all || percent > 100;
     ShowRow(kKillsRow, Join(shownPercent, "%"), isComplete);
     return shownPercent;
 }
@@ -136,8 +136,7 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
     ShowRow(kExploredRow, Join(std::min(percent, 100), "%"), explored >= all);
 }
 
-// Shows the page's best combo, with a mark if it is also the best that the player has ever had. The record itself is
-// only stored when the run is over.
+// Shows the page's best combo, with a mark if it is the best ever. The record is only stored when the run is over.
 void PageStatsBox::ShowCombo(int combo) const {
     ShowRow(kComboRow, Join(combo), /*isComplete=*/false);
     const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo(); // and of no earlier page

@@ -23,6 +23,7 @@ public:
 private:
     void WriteHeadings() const;
     void OfferSkills() const;
+    void FinishPageAsHost(int killPercent);
     void ShowRow(size_t row, std::string value, bool isComplete) const;
     void ShowPortals(int opened, int all) const;
     int ShowKills(int killed, int met, int unexploredRooms) const; // returns the percentage

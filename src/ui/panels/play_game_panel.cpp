@@ -48,21 +48,26 @@ void ShowHeroesAsInPlay() {
             pictures->ReplaceSprites(/*highResolution=*/false);
 }
 
+// The first page is all that is seen and used: the desk behind it doesn't react to presses, and prompts and HUD go.
+void ShowPageAlone() {
+    Menu().buttons->DeactivateAllButtons();
+    GameplayTools::InGameUI(false);
+    Desk().isOnTop = false;
+}
+
 bool BeginsWithTutorial() {
     return WorldGenerator::initialLevel == WorldGenerator::kTutorialStart &&
            !World::FindInstance()->worldLoadedFromSave;
 }
 
-// A player who has had all lessons may still be on their page. He leaves it for the next one, and its limits for the
-// heroes are lifted. SkipTutorial does nothing if he is on any other page.
+// A player who has had all lessons may still be on their page. SkipTutorial does nothing if he is on another one.
 void LeaveFinishedLessons() {
     const int step = GameData::FindInstance()->currentTutorialStep;
     const bool areLessonsOver = step == int(TutorialUI::LinearTutorialStep::NumSteps);
     if (areLessonsOver) Tutorial::SkipTutorial(/*goToNextWorld=*/true);
 }
 
-// The menu changes from the desk to the title, as which it comes back after the run. Until then nothing of the title is
-// seen, so what has just been switched on with it goes off again.
+// The menu changes to the title, as which it comes back after the run. Nothing of that may be seen during play.
 void PutMenuAway() {
     Menu().GoToMainMenu(/*disableCoop=*/false);
     Menu().SetCurrentPanel(MainMenu::Panel::None); // as always during play
@@ -77,15 +82,11 @@ void PlayGamePanel::Open(int comic) {
     Object().SetActive(true);
 }
 
-// The page opens in front of the desk, without prompts and HUD. Update begins the run.
+// The page opens in front of the desk. Once it has come into view, Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
-
-    Menu().buttons->DeactivateAllButtons();
-    GameplayTools::InGameUI(false);
-    Desk().isOnTop = false; // so that it doesn't react to the presses for this page
-
+    ShowPageAlone();
     anim->SetTrigger("Start");
     WriteStory();
     CreatePuppets();
@@ -103,8 +104,7 @@ void PlayGamePanel::WriteStory() const {
     }
 }
 
-// Makes pictures of the heroes who play, to stand on the page. They are copied from the heroes themselves, of whom the
-// second one is switched off while he doesn't play.
+// Makes pictures of the heroes who play. They are copied from the heroes, so the second one must be on if he plays.
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D>& secondHero = session.players.at(1);
@@ -112,8 +112,7 @@ void PlayGamePanel::CreatePuppets() {
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
-// Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading,
-// move again.
+// Leaves everything ready for the next run. What was frozen while the rooms were loading moves again.
 void PlayGamePanel::Disabled() {
     const bool isDeskThere = UIRoot::Get() && UIRoot::Get()->DeskPanel(); // not when the program ends
     if (isDeskThere) FreezePage(false);
@@ -125,32 +124,39 @@ void PlayGamePanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
-// The page comes into view with the heroes on it. Once it has come, the run begins behind it: its rooms are loaded, the
-// player continues when he has read the page, and the page leaves. If the run is given up meanwhile, the page closes.
+// Called in each frame while this page covers the way from the desk into the first room.
 void PlayGamePanel::Update() {
-    const bool areHeroesShown = initialized;
-    const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
-    const bool hasCome = isInView && !anim->InTransition() && anim->StateTime() >= 1;
-    if (isInView && !areHeroesShown) ShowHeroes();
+    ShowHeroesInTime();
     if (GameMaster::GetButtonDown("Submit")) ClickContinue();
-
-    const bool hasRunBegun = isAlreadyStarting;
-    const bool isRunGivenUp = hasRunBegun && !World::FindInstance()->HasGrid(); // its rooms were cleared away
-    if (isRunGivenUp) return CloseWithDesk();
-    if (hasRunBegun)
-        LeadIntoRoom();
-    else if (hasCome)
-        LoadRoomsWhenReady();
+    if (IsRunGivenUp()) return CloseWithDesk();
+    LeadToRun();
     const bool isOutOfSight = anim->IsIn("Hidden");
     if (isOutOfSight) SwitchOffWhenDone();
     BlockJump();
 }
 
-// The page comes into view: the heroes take their places on it, and the menu's tune ends.
-void PlayGamePanel::ShowHeroes() {
-    initialized = true; // so that this happens once
+// When the page comes into view, the heroes take their places on it, and the menu's tune ends.
+void PlayGamePanel::ShowHeroesInTime() {
+    const bool areHeroesShown = initialized;
+    const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
+    if (areHeroesShown || !isInView) return;
+    initialized = true;
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
+}
+
+// Whoever gives a run up clears its rooms away.
+bool PlayGamePanel::IsRunGivenUp() const {
+    return HasRunBegun() && !World::FindInstance()->HasGrid();
+}
+
+// The run begins once the page has come to rest, because it stands still while the rooms are loading.
+void PlayGamePanel::LeadToRun() {
+    const bool hasPageCome = anim->IsIn("Start") && !anim->InTransition() && anim->StateTime() >= 1;
+    if (HasRunBegun())
+        LeadIntoRoom();
+    else if (hasPageCome)
+        LoadRoomsWhenReady();
 }
 
 // The press that closes this page is no jump.
@@ -166,23 +172,21 @@ void PlayGamePanel::CloseWithDesk() {
     Object().SetActive(false);
 }
 
-// Called in each frame from the moment in which the rooms begin to load until this page is gone. Once they are loaded,
-// the player may continue, and from then on the page leaves.
+// Called in each frame since the rooms began to load. Once they are there the player may continue, and the page leaves.
 void PlayGamePanel::LeadIntoRoom() {
-    const bool mayContinue = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
-    if (mayContinue) AwaitPlayer();
-    const bool hasContinued = isAlreadyFinishing; // perhaps just now
-    if (hasContinued) UncoverRoomInTime();
+    const bool areRoomsLoaded = World::FindInstance()->isDoneLoading;
+    if (areRoomsLoaded && !HasPlayerContinued()) AwaitPlayer();
+    if (HasPlayerContinued()) UncoverRoomInTime(); // perhaps since just now
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of sight. It is still needed until the desk behind it is gone, too:
-// UncoverRoomInTime hides that. A page whose layout sets `goingToHide` goes at once, and the desk stays in view.
+// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go.
 void PlayGamePanel::SwitchOffWhenDone() {
-    const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (goingToHide) Desk().isPuppetActual = false; // so that the desk makes new ones
-    if (isRoomUncovered || goingToHide) Object().SetActive(false);
+    const bool isRoomUncovered = HasPlayerContinued() && !Desk().Object().IsActive();
+    const bool leadsBackToDesk = goingToHide; // a layout may set that
     goingToHide = false;
+    if (leadsBackToDesk) Desk().isPuppetActual = false; // so that it makes new ones
+    if (isRoomUncovered || leadsBackToDesk) Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -190,8 +194,7 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
-// during the long frame that generates the rooms. A client has to wait until the host has sent them.
+// Called until the rooms begin to load. The first call only shows the loading bar, because a long frame follows.
 void PlayGamePanel::LoadRoomsWhenReady() {
     const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
@@ -206,18 +209,16 @@ void PlayGamePanel::LoadRoomsWhenReady() {
 // Begins the run, whose rooms the world then loads frame by frame. This page stands still meanwhile.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
-    isAlreadyStarting = true;   // from now on Update calls LeadIntoRoom
-    isAlreadyFinishing = false; // until the player continues
+    isAlreadyStarting = true; // from now on Update calls LeadIntoRoom
+    continueClicked = false;  // what was pressed until now can't have meant to go on
     totalLoadingTime = 0;
     InitStartGame();
     Menu().buttons->DeactivateAllButtons();
     FreezePage(true);
-    continueClicked = false; // what was pressed before can't have meant to go on
     UpdateLoadingBar();
 }
 
-// Called once this page covers the picture. Begins the run behind it, without menu and HUD, and pauses it until the
-// player continues. A friend's device hears what the first hero looks like.
+// Called once this page covers the picture. The run begins behind it, and pauses until the player continues.
 void PlayGamePanel::InitStartGame() {
     LeaveFinishedLessons();
     GameplayTools::RestartGame(comicNumber, /*cleanSession=*/true);
@@ -227,9 +228,8 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// Called in each frame once the rooms are loaded. First the player is shown how to continue, and this page leaves when
-// he has done so. If a friend is still loading, it leaves as soon as he is ready, or the room would begin behind the
-// notice about him.
+// Called in each frame once the rooms are loaded, until this page leaves. It waits for a friend who is still loading,
+// because the room would begin behind the notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
     const bool isWithoutPrompts = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
@@ -240,8 +240,7 @@ void PlayGamePanel::AwaitPlayer() {
         LeaveForRoom();
 }
 
-// Tells the player how to continue. The drawings on the page, which stood still while the rooms were loading, move
-// again.
+// Tells the player how to continue. The drawings on the page, which stood still until now, move again.
 void PlayGamePanel::ShowContinuePrompt() {
     UIButtons& prompts = *Menu().buttons;
     prompts.Object().SetActive(true);
@@ -260,24 +259,26 @@ void PlayGamePanel::LeaveForRoom() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
 
-// Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read. Then
-// `goingToMrScrivo` keeps the HUD hidden.
+// Play begins. Before a first run an introduction opens, which pauses it anew and has no HUD.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     ShowHeroesAsInPlay();
     GameMaster::gm->UnPause(Object());
     const bool hasIntroduction = BeginsWithTutorial();
     if (hasIntroduction) UIRoot::Get()->introPanelTutorial->SetActive(true);
-    goingToMrScrivo = hasIntroduction;
+    goingToMrScrivo = hasIntroduction; // UncoverRoom shows no HUD then
 }
 
-// Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still
-// cover the room, and the HUD comes.
+// Called in each frame while this page leaves. Behind it the desk still covers the room.
 void PlayGamePanel::UncoverRoomInTime() {
     enteringComicTime += Time::UnscaledDelta();
-    const bool isRoomCovered = Desk().Object().IsActive();
     const bool hasPageLeft = enteringComicTime > kEnteringTime;
-    if (!isRoomCovered || !hasPageLeft) return;
+    const bool isRoomCovered = Desk().Object().IsActive();
+    if (hasPageLeft && isRoomCovered) UncoverRoom();
+}
+
+// The desk and the menu go, and the HUD comes.
+void PlayGamePanel::UncoverRoom() {
     Desk().anim->SetEnabled(true); // it was frozen while the rooms were loading
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);

@@ -39,7 +39,11 @@ private:
     void WriteStory() const;
     void CreatePuppets();
     void PlacePuppets();
-    void ShowHeroes();
+    bool HasRunBegun() const { return isAlreadyStarting; }
+    bool HasPlayerContinued() const { return isAlreadyFinishing; }
+    bool IsRunGivenUp() const;
+    void ShowHeroesInTime();
+    void LeadToRun();
     void BlockJump();
     void CloseWithDesk();
     void LoadRoomsWhenReady();
@@ -49,6 +53,7 @@ private:
     void ShowContinuePrompt();
     void LeaveForRoom();
     void UncoverRoomInTime();
+    void UncoverRoom();
     void SwitchOffWhenDone();
     void UpdateLoadingBar();
     void ShowLoadingBar(bool isShown);

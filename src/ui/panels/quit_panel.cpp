@@ -57,8 +57,7 @@ void QuitPanel::Update() {
     if (MainMenu::WasCancelPressed()) NoButton();
 }
 
-// From the title this ends the program, and from a run it leads to the title. The pause menu sets `saveBeforeQuit` if
-// the player has asked to go on with the run later.
+// Ends the program from the title, or else the run. `saveBeforeQuit` means that the player will go on with it later.
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
@@ -105,21 +104,26 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
-// The player agrees to lose his run. From within the run this leads to the title. On the title the stored run is given
-// up, and a new one begins.
+// The player agrees to lose the run that he plays, or the stored one.
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
-    if (isFromRun) return QuitToMenu();
-    GameData::FindInstance()->continuingLastGame = false; // the next run is a new one
+    if (isFromRun)
+        QuitToMenu();
+    else
+        ReplaceStoredRun();
+}
+
+// On the title the stored run is given up, and a new one begins.
+void LoseProgressPanel::ReplaceStoredRun() {
+    GameData::FindInstance()->continuingLastGame = false;
     GameplayTools::GiveUpStoredRun();
     GoOnToNewRun();
     Object().SetActive(false);
     UpdateContinueButton();
 }
 
-// Goes on from the title as it would have without the question. The player had chosen there whether he plays alone, or
-// with a friend, who has to join first: the title has noted that in `multiplayerMode`.
+// Goes on as the title would have without the question. It has noted in `multiplayerMode` what the player wanted.
 void LoseProgressPanel::GoOnToNewRun() {
     using Mode = GameMaster::MultiplayerMode;
     const Mode chosenMode = GameMaster::gm->multiplayerMode;

@@ -40,5 +40,6 @@ protected:
     Ref<Button> FirstAnswer() const override;
 
 private:
+    void ReplaceStoredRun();
     void GoOnToNewRun();
 };

@@ -76,8 +76,7 @@ void UIPressStart::Update() {
     if (const Ref<InputPlayer> player = FindJoiningPlayer()) StartWith(player);
 }
 
-// This player leads through the menus, and steers the first hero. For as long as his profile is missing, the screen
-// says that it is being loaded.
+// This player leads through the menus, and steers the first hero. His profile may still have to be loaded.
 void UIPressStart::StartWith(const Ref<InputPlayer>& player) {
     hasPlayerPressed = true;
     GameMaster::gm->controllerPlayer = player;
