@@ -58,15 +58,15 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give health for every so many kills, as many as their value. Both heroes' kills count together.
-void RewardKillWithHealth() {
+// Some items raise their hero's maximum of health by one for every so many kills, also of his friend.
+void GrowHealthByKills() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
         const auto wearsIt = [item](const Ref<PlatformerCharacter2D>& hero) { return ItemValue(hero, item) >= 1; };
         if (std::ranges::none_of(session.alivePlayers, wearsIt)) continue;
         const int kills = ++session.heroStats[killCounter];
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
-            const int killsNeeded = int(ItemValue(hero, item)); // 0 without the item
+            const int killsNeeded = int(ItemValue(hero, item)); // 0 without the item, and never reached
             if (IsEvery(kills, killsNeeded)) session.ExtendMaxHp(hero, 1);
         }
     }
@@ -74,23 +74,29 @@ void RewardKillWithHealth() {
 
 // Some contracts give more time for each melee kill. The host decides how much is left, and tells the client.
 void ExtendContract(const PlatformerCharacter2D& hero) {
-    const bool doChallengesRest = !ChallengeComponent::CheckIfChallengeActiveAndUnlocked(); // as in special rooms
-    if (TorvexMultiplayer::IsClient() || doChallengesRest) return;
+    const bool doContractsRest = !ChallengeComponent::CheckIfChallengeActiveAndUnlocked(); // as in special rooms
+    if (TorvexMultiplayer::IsClient() || doContractsRest) return;
     const Ref<ContractKillChallengeComponent> contract = hero.GetComponent<ContractKillChallengeComponent>();
     const bool growsWithKills = contract && contract->extendedTime;
     if (!growsWithKills) return;
-    contract->actualTime += kContractTime; // what is left of it
-    ContractTimeMessage::Send(hero.playerIndex, contract->actualTime);
+    float& timeLeft = contract->actualTime;
+    timeLeft += kContractTime;
+    ContractTimeMessage::Send(hero.playerIndex, timeLeft);
+}
+
+void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero) {
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
+    ExtendContract(*hero);
+}
+
+// The HUD shows once more how long the combo was, and how good that is. So this comes before the combo is reset.
+void SumUpOnHud(const PlatformerCharacter2D& hero) {
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(hero.playerIndex);
 }
 
 void CountKillInStats() {
     ++GameData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
     ++SessionData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
-}
-
-void NoteLongestOfPage(int combo) {
-    const bool isLongest = combo >= SessionData::FindInstance()->heroStats[StatsNames::OnPageMaxCombo];
-    if (isLongest) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, combo, /*overrideStatValue=*/true);
 }
 
 // It is a feat to finish the game with a single combo, which can only be the first one of a whole run.
@@ -197,7 +203,7 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called in each frame in which no time for a next kill is left, also without a combo.
+// Called in each frame in which no time for a next kill is left. Without a combo there are no shields either.
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) return BuyTimeWithShield();
@@ -216,10 +222,10 @@ void ComboSystem::BuyTimeWithShield() {
     isExtendedComboTime = false;
 }
 
-// A combo that runs out loses the General's challenge to kill so many in a row, but not before its first kill.
+// A combo that runs out loses the General's challenge "Spotless uniform", but not before the first kill for that.
 void ComboSystem::LoseKillsInARow() const {
-    const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
-    const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
+    const GameData::Challenge& spotlessUniform = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
+    const bool hasBegun = ChallengeLife::CountOf(spotlessUniform) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
@@ -231,24 +237,33 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item potions give more time for the next kill. How much is decided when the first one begins to work.
+// With an item the hero has more time for each kill while potions work.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-    } else if (!isPotionComboTime) {
-        const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-        isPotionComboTime = secondsEach > 0;
-        if (isPotionComboTime) potionExtendedTime = workingPotions * int(secondsEach);
+        return;
     }
+    if (isPotionComboTime) return; // potions that he takes later add nothing
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
+    if (secondsEach <= 0) return; // he doesn't wear the item
+    isPotionComboTime = true;
+    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
 // Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
-    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last one
+    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of his last combo
     if (CanGrowCombo()) GrowCombo(killingHit);
-    AddtoStats(killingHit, isOfPage);
+    if (comboChallengeActive)
+        CountForComboChallenge(); // instead of as one more enemy killed
+    else
+        CountKillInStats();
+    GrowHealthByKills();
+    if (killingHit.weaponType == WeaponType::Melee) CountForMeleeChallenges(player);
+    AddtoStats(isOfPage);
+    NoteLongest();
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
     if (getsMoreInkByKills) ++enemyDeathCounter; // his kills since he wears that item
 }
@@ -314,29 +329,15 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     actualTime = FullWindow(); // which goes by these two
 }
 
-// Counts a kill for all besides the combo: statistics, items that give health, contracts and challenges.
-void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
-    if (comboChallengeActive)
-        CountForComboChallenge(); // instead of as one more enemy killed
-    else
-        CountKillInStats();
-    RewardKillWithHealth();
-    if (killingHit.weaponType == WeaponType::Melee) {
-        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, player, 1);
-        ExtendContract(*player);
-    }
+// Counts a kill for Death's and the General's challenges, and for the page's summary.
+void ComboSystem::AddtoStats(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) CountKillOutsideSecretRoom(isOfPage);
-    NoteLongest();
-}
-
-// The page's summary leaves out the kills of a combo challenge, but not the one that has just won it.
-void ComboSystem::CountKillOutsideSecretRoom(bool isOfPage) const {
+    if (isInSecretRoom) return;
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-    const bool isChallengeGoingOn = comboChallengeActive; // which CountForComboChallenge may have ended by now
-    if (isOfPage && !isChallengeGoingOn) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
+    // The summary leaves out the kills of a combo challenge. The one that wins it has just ended it, and counts.
+    if (isOfPage && !comboChallengeActive) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
 // Counts a kill for the General's combo challenge. Until the first one the combo can't run out.
@@ -346,33 +347,34 @@ void ComboSystem::CountForComboChallenge() {
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run.
+// Notes the combo if it is the longest one so far: since a challenge for a long combo began, on the page, in the run.
 void ComboSystem::NoteLongest() {
+    HeroStats& ofRun = SessionData::FindInstance()->heroStats;
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
-    NoteLongestOfPage(actualCombo);
-    SessionData::FindInstance()->heroStats.CalculateMaxCombo(actualCombo);
+    const bool isLongestOnPage = actualCombo >= ofRun[StatsNames::OnPageMaxCombo];
+    if (isLongestOnPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
+    ofRun.CalculateMaxCombo(actualCombo);
 }
 
-// Ends the combo, with all that came with it. Called also in every frame without one, when nothing of it is left.
+// Ends the combo. Called also in every frame without one, when nothing of it is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
     if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums it up, so it can't end before
-
-    actualCombo = 0;
-    actualTime = 0;
-    isMultiKillCombo = false;
-    LoseShieldsAndSuperGrenade();
-    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
-    // After a lost challenge the hero goes on with his combo from before, so nothing may reset that any more.
-    if (comboChallengeActive) ComboChallengeFailed();
+    SumUpOnHud(*player);
+    LoseCombo();
+    if (comboChallengeActive) ComboChallengeFailed(); // last, because it gives the hero back his combo from before
     if (hadCombo) TellPeer();
 }
 
-void ComboSystem::LoseShieldsAndSuperGrenade() {
+// Takes the combo with all that came with it, and pays the hero its ink.
+void ComboSystem::LoseCombo() {
+    actualCombo = 0;
+    actualTime = 0;
+    isMultiKillCombo = false;
     player->comboShieldCounter = 0;
     RefreshShieldIcons(player->playerIndex);
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
+    player->ResetRecentlyConsumedInk();
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
@@ -410,13 +412,13 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 // The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums up his own one, so it is first
+    SumUpOnHud(*player);
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
     comboChallengeActive = true;
-    RefreshCombos();            // he has the full time for his first kill,
-    Hold(ComboHold::Challenge); // and it doesn't begin to pass before that
+    RefreshCombos();            // he has the full time, as at any hit,
+    Hold(ComboHold::Challenge); // and it doesn't begin to pass before his first kill
     TellPeer();
 }
 
@@ -436,20 +438,25 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Called when a stored run goes on. Takes over the hero's combo from `tempComboSystem`, which was read from its record.
+// Called when a stored run goes on. Gives the hero his combo from `tempComboSystem`, which was read from its record.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
-    actualCombo = tempComboSystem.actualCombo;
-    actualTime = tempComboSystem.actualTime;
-    extendedTime = tempComboSystem.extendedTime;
-    isExtendedComboTime = tempComboSystem.isExtendedComboTime;
-    isMultiKillCombo = tempComboSystem.isMultiKillCombo;
-    enemyDeathCounter = tempComboSystem.enemyDeathCounter;
-    comboChallengeActive = false;                         // no challenge is in the record
-    isPotionComboTime = false;                            // the next frame counts the potions that still work
-    const bool wereCombosHeld = tempComboSystem.isPaused; // else the page that was just loaded mustn't hold them, too
+    TakeOver(tempComboSystem);
+    // Loading the page has held all combos until its first room is left. A run that was stored later goes on without.
+    const bool wereCombosHeld = tempComboSystem.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
+}
+
+void ComboSystem::TakeOver(const ComboSystem& stored) {
+    actualCombo = stored.actualCombo;
+    actualTime = stored.actualTime;
+    extendedTime = stored.extendedTime;
+    isExtendedComboTime = stored.isExtendedComboTime;
+    isMultiKillCombo = stored.isMultiKillCombo; // until the next frame, because its time isn't stored
+    enemyDeathCounter = stored.enemyDeathCounter;
+    comboChallengeActive = false; // no challenge is in the record
+    isPotionComboTime = false;    // the next frame counts the potions that still work
 }
 
 // Online, each device tells the other how its own hero's combo stands.

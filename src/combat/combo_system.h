@@ -87,7 +87,7 @@ private:
     void BuyTimeWithShield();
     void LoseKillsInARow() const;
     void LoseFeatOfOneCombo(bool hadCombo) const;
-    void LoseShieldsAndSuperGrenade();
+    void LoseCombo();
     void UpdateTimeByPotions();
     void TellPeerNowAndThen();
 
@@ -97,11 +97,11 @@ private:
     void GainShield();
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
-    void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
     void CountForComboChallenge();
-    void CountKillOutsideSecretRoom(bool isOfPage) const;
+    void AddtoStats(bool isOfPage) const;
 
     void EndChallenge(int combo);
+    void TakeOver(const ComboSystem& stored);
     void TellPeer() const;
 
     static inline unsigned held = 0; // a bit for each ComboHold

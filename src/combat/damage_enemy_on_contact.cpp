@@ -44,6 +44,12 @@ void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) 
     if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
 }
 
+// Some walls have a marker before them that says what they are made of.
+Ammo::Surface SurfaceOfWall(const RayHit& wall, Vec2 from, Vec2 ahead) {
+    const RayHit marker = Physics::Ray(from, ahead, kWallReach, LayerMask{"TerrainType"});
+    return Ammo::SurfaceOf(marker ? *marker.collider : *wall.collider, wall.normal);
+}
+
 void PlaySoundOf(Ammo::Surface surface, SceneObject& place) {
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(place);
     if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(place);
@@ -91,7 +97,7 @@ void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "Enemy") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (!enemy || !CanHit(enemy, other->Center())) return;
-    enemiesInRange.push_back(enemy);
+    enemiesInRange.push_back(enemy); // despite its name it lists whom this strike or acid has hit
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
     else
@@ -100,7 +106,7 @@ void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
 
 // Each enemy is hit only once. Walls protect from a strike, but not from acid.
 bool DamageEnemyOnContact::CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 place) const {
-    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0; // which that lists, despite its name
+    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0; // TriggerEntered notes each one there
     if (enemy->isDead || wasHitBefore) return false;
     const bool isAcid = !isInHand_;
     return isAcid || Reaches(place);
@@ -175,10 +181,11 @@ void DamageEnemyOnContact::Hurt(DamageableObjectEnemy& enemy, const Collider& to
     if (diesAtOnce) {
         enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning); // by which Kill rewards him
         enemy.Kill(push, player);
-        return;
+    } else {
+        const Ref<SceneObject>& ownPoint = enemy.onDeathParticlePoint;
+        const Vec3 placeOfEffects = ownPoint ? ownPoint->Position() : touched.Position();
+        enemy.Hit(GetFinalDamage(), push, damageInfo, placeOfEffects, player, kFullKnockback);
     }
-    const Vec3 place = enemy.onDeathParticlePoint ? enemy.onDeathParticlePoint->Position() : touched.Position();
-    enemy.Hit(GetFinalDamage(), push, damageInfo, place, player, kFullKnockback);
 }
 
 // With an item a strike does as much damage as the hero's combo is long. Each level of the skill adds a tenth.
@@ -215,13 +222,11 @@ void DamageEnemyOnContact::CountKill(const Collider& touched) {
 
 // Lets the wall at which the strike points be heard, and lose chips.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
-    const Vec2 way = Object().World().xAxis.Unit();
-    const Vec2 from = Vec2(Position()) - way; // a unit behind the strike, which touches the wall already
-    const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
+    const Vec2 ahead = Object().World().xAxis.Unit();
+    const Vec2 from = Vec2(Position()) - ahead; // a unit behind the strike, which touches the wall already
+    const RayHit wall = Physics::Ray(from, ahead, kWallReach, kWalls);
     if (!wall) return;
-    // It sounds like what it is made of. Some walls have a marker before them that says so.
-    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
-    PlaySoundOf(Ammo::SurfaceOf(marker ? *marker.collider : *wall.collider, wall.normal), Object());
+    PlaySoundOf(SurfaceOfWall(wall, from, ahead), Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
 }
 COMPONENT(DamageEnemyOnContact)

@@ -86,15 +86,15 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
     if (companions) companions->loadedFromSave = true;
 }
 
-// Some bosses make copies of themselves, which have a boss's health but don't count as one.
+// Decides whether this is a boss or an elite, and how much health it has. An enemy of a stored run keeps his health.
 void DamageableObjectBase::DecideRankAndHealth() {
-    const bool hasHealthOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
-    isBoss = hasHealthOfBoss && !isCopyOfBoss;
-    const bool isNew = !isHealthScaled; // an enemy of a stored run has the health that it had there
-    if (isNew) ScaleHealth(hasHealthOfBoss);
-    DecideElite(); // multiplies the health of an elite, and no boss is one
-    if (isNew) initialHealth = Health;
+    const bool belongsToBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies); // with all his health
+    isBoss = belongsToBoss && !isCopyOfBoss;
+    const bool keepsHealth = isHealthScaled;
+    if (!keepsHealth) ScaleHealth(/*isOfBoss=*/belongsToBoss);
+    DecideElite(); // which multiplies the health of a new elite
+    if (!keepsHealth) initialHealth = Health;
     isHealthScaled = true;
 }
 
@@ -134,18 +134,18 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash.
+// Notes the sprites that flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
-    if (!isHitList) ExceptWoundsFromFlash();
-    // Despite its name the list holds the only ones that flash if `isHitList` is set.
-    const std::vector<Ref<SpriteRenderer>> flashing =
-        isHitList ? spriteRendererNoHitList : SpritesBesides(*this, spriteRendererNoHitList);
-    for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
+    for (const Ref<SpriteRenderer>& sprite : ListFlashingSprites()) flashing_.push_back({sprite, sprite->material});
 }
 
-void DamageableObjectBase::ExceptWoundsFromFlash() {
+// A template lists either all sprites that flash (`isHitList`), or those that don't. Wounds join the second list here.
+std::vector<Ref<SpriteRenderer>> DamageableObjectBase::ListFlashingSprites() {
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    if (isHitList) return listed;
     for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
+        listed.push_back(wound->GetComponent<SpriteRenderer>());
+    return SpritesBesides(*this, listed);
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -215,7 +215,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     numberOfShieldDrone = other.numberOfShieldDrone;
     dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
     CopyStatusEffects(other);
-    StandInFor(other);
+    StandInFor(other);        // which copies what the page's statistics and contracts have noted of it
     overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 

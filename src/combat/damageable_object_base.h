@@ -177,7 +177,7 @@ private:
     void RecordPositions();
     void DecideElite();
     void NoteFlashingSprites();
-    void ExceptWoundsFromFlash();
+    std::vector<Ref<SpriteRenderer>> ListFlashingSprites();
     bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
     void SetUpAnimators();

@@ -71,14 +71,28 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// A chain of lightning has reached an enemy. The more it has been to before, the less likely it jumps on.
-void PrepareNextJump(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
-    auto& reached = hit.enemiesHitByThisAlready; // a list that all hits of the chain share
-    if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
-    const int enemiesBefore = int(reached->size());
-    lightning.nextJumpProbablity -= kLessLikely * enemiesBefore; // its template's until here
-    const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
-    if (isNew) reached->push_back(enemy);
+using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
+
+// Returns the enemies whom a chain of lightning has reached. All its hits share that list, and the first one makes it.
+Enemies& ReachedByChain(DamageInfo& hit) {
+    if (!hit.enemiesHitByThisAlready) hit.enemiesHitByThisAlready = std::make_shared<Enemies>();
+    return *hit.enemiesHitByThisAlready;
+}
+
+// A chain of lightning has come to one more enemy. Each one before him makes it less likely that it jumps on.
+void ContinueChain(DamageNearbyEnemies& lightning, DamageableObjectEnemy& enemy, Enemies& reachedBefore) {
+    lightning.nextJumpProbablity -= kLessLikely * int(reachedBefore.size());
+    const bool isNew = std::ranges::count(reachedBefore, Ref(enemy)) == 0;
+    if (isNew) reachedBefore.push_back(enemy);
+}
+
+// With some items a kill also sets off lightning or a blast.
+void ShowAndRewardKill(DamageableObjectEnemy& enemy, PlatformerCharacter2D& killer) {
+    if (!enemy.isSpawn) ShakePictureOf(killer);
+    KillRewards::SetOffItems(enemy, killer);
+    ShowSoundWord(enemy);
+    const bool isRewarded = !enemy.isSpawn || HasTrait(enemy.damageInfo.source, Trait::RewardsAsSpawn);
+    if (isRewarded) KillRewards::Pay(enemy, killer);
 }
 }
 
@@ -91,6 +105,7 @@ void DamageableObjectEnemy::CountAsMet() {
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
     DamageableObjectBase::Start(); // sets `hasStarted_`, and decides who is a boss or an elite
+    // From now on help with aiming finds it.
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->enemiesStartedOnlevelList.push_back(*this);
     MeasureBody();
     if (isBoss && healthBar) PrepareBossBar();
@@ -138,7 +153,7 @@ void DamageableObjectEnemy::Update() {
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {}); // which counts for the first hero
 }
 
-// Called in each frame. Gives the enemy's sprites other materials when the player has changed the quality of lights.
+// Called in each frame. When the player has changed the quality of lights, the sprites' default material is replaced.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return; // a flash has materials of its own, and has to end first
@@ -173,11 +188,7 @@ void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>
     EnemyKilledMessage::Send(*this, velocity, *killer, killingHit);
     KillRewards::CountHow(*this, *killer); // before the kill, while it still burns or is frozen
     DamageableObjectBase::Kill(velocity, killer);
-    if (!isSpawn) ShakePictureOf(*killer);
-    KillRewards::SetOffItems(*this, *killer);
-    ShowSoundWord(*this);
-    const bool isRewarded = !isSpawn || HasTrait(damageInfo.source, Trait::RewardsAsSpawn);
-    if (isRewarded) KillRewards::Pay(*this, *killer);
+    ShowAndRewardKill(*this, *killer);
 }
 
 // Lets lightning start from this enemy, which a hero has hit.
@@ -185,7 +196,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightnin
                                                    const Ref<PlatformerCharacter2D>& player, DamageInfo hit) {
     lightning.sourcePlayer = player;
     lightning.originalTargetEnemy = *this;
-    if (lightning.singleLighting) PrepareNextJump(*this, lightning, hit);
+    if (lightning.singleLighting) ContinueChain(lightning, *this, ReachedByChain(hit));
     lightning.damageInfo = hit;
     lightning.damageInfo.type = DamageType::Electric;
 }

@@ -181,9 +181,9 @@ void Firearm::Update() {
     else
         FireAtRequest();
 
-    GunFireLightFade();
+    GunFireLightFade(); // on the hero
     ColorElementalSprites();
-    FadeGlow();
+    FadeGlow();                     // around the gun
     timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
@@ -192,7 +192,8 @@ void Firearm::CountDownToShot() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
     shootSoundTimer -= delta;
-    timeToFire = std::max(0.f, timeToFire) - delta * Haste(); // below 0 by what this frame is too late, and no more
+    if (timeToFire < 0) timeToFire = 0; // a gun that has rested doesn't make up for that with more shots
+    timeToFire -= delta * Haste();
 }
 
 // Some guns fire more shots a second, the longer they fire. While they rest they lose that again.
@@ -225,7 +226,7 @@ void Firearm::FireAtRequest() {
     if (!isPausingInSeries) FireOnce();
 }
 
-// Fires by the gun's own rate. After a long frame several shots are due at once.
+// Fires by the gun's own rate. After a long frame several shots are due at once, and one request is enough for them.
 void Firearm::FireAllDue() {
     while (timeToFire <= 0) {
         timeToFire += 1 / fireRate;
@@ -244,14 +245,14 @@ bool Firearm::HasEmptiedClip() const {
 void Firearm::FireOnce() {
     didFireLastFrame = true; // despite its name: in this frame
     if (burst)
-        ContinueSeries();
+        PrepareShotOfSeries();
     else
         shoot = false; // the request has been met
 
     if (isPlayerWeapon) LetHeroFeelShot();
     CreateBullets(); // which also takes the shot from the clip
     ShowFlash();
-    if (HasEmptiedClip()) EndSeries();
+    if (HasEmptiedClip()) EndSeries(); // after a reload it doesn't go on
 }
 
 void Firearm::LetHeroFeelShot() {
@@ -260,12 +261,12 @@ void Firearm::LetHeroFeelShot() {
     Rumble();
 }
 
-// Called before each shot of a series, which one request has begun.
-void Firearm::ContinueSeries() {
+// Called right before each shot of a series. Aims it, and decides already what comes after it.
+void Firearm::PrepareShotOfSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
-        EndSeries();
+        EndSeries(); // no shot follows this one
         timeToFire += timeBetweenBursts;
     } else {
         ++bulletInSerie;
@@ -352,8 +353,9 @@ float Firearm::ReloadSpeed() const {
 
 // Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.
 float Firearm::Reload(bool animate) {
-    if (!player) return kReloaded; // an enemy fires on with an empty clip
-    if (!hasReloadTime_) SetReloadTime(RollReloadTime());
+    if (!player) return kReloaded; // an enemy's gun never reloads
+    const bool hasJustBegun = !hasReloadTime_;
+    if (hasJustBegun) SetReloadTime(RollReloadTime());
     const float speed = ReloadSpeed();
     if (animate && !isReloadShown_ && actualReloadTime > 0) ShowReloading(speed);
     actualReloadTime -= speed * Time::Delta();
@@ -455,10 +457,11 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how strong the gun is at range. Templates say 10 for medium, because 0 leaves it to the kind of gun.
+// Returns how strong the gun is at range: kStrongAtRange, kMediumAtRange or kWeakAtRange.
 int Firearm::GetEfficiency() const {
-    if (efficiency == 10) return kMediumAtRange;
-    if (efficiency != 0) return efficiency;
+    constexpr int kLeftToKind = 0, kMediumByTemplate = 10;
+    if (efficiency == kMediumByTemplate) return kMediumAtRange;
+    if (efficiency != kLeftToKind) return efficiency;
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
     return info ? StrengthAtRangeOf(info->itemGroup) : kMediumAtRange;
 }

@@ -204,7 +204,7 @@ private:
     void FireOnce();
     void LetHeroFeelShot();
     bool HasEmptiedClip() const;
-    void ContinueSeries();
+    void PrepareShotOfSeries();
     void PauseWithinSeries();
     void EndSeries();
     void Rest();
@@ -237,8 +237,9 @@ private:
     float GrowthSinceTemplate() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
-    void HitAlongBarrel(Vec2 muzzle) const;
     void SpareWallBehind() const;
+    void HitAlongBarrel(Vec2 muzzle) const;
+    void HitWallAt(Vec2 muzzle) const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;
     void ShowFlash();
     void Rumble() const;

@@ -60,23 +60,21 @@ void Firearm::PlaceBullets() {
 
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    if (!thrower)
-        ShootAhead(aim);
-    else if (isSpawningPhysicalObject)
-        ShootSpinning(aim); // such things he throws straight, one at a time
-    else
+    const bool isOneThing = isSpawningPhysicalObject && (thrower || numberOfBullets == 1); // he throws one at a time
+    if (isOneThing)
+        ShootSpinning(aim);
+    else if (thrower)
         Throw(thrower->toShootVelocity);
+    else
+        ShootAhead(aim);
 }
 
 // Fires a fan, or a single projectile, along the aim.
 void Firearm::ShootAhead(Vec2 aim) {
-    const bool isSingle = numberOfBullets == 1;
-    if (!isSingle)
-        CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
-    else if (isSpawningPhysicalObject)
-        ShootSpinning(aim);
-    else
+    if (numberOfBullets == 1)
         CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
+    else
+        CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
 }
 
 Firearm::SpeedRange Firearm::SpeedsOfShot() const {
@@ -111,7 +109,7 @@ void Firearm::ShootSpinning(Vec2 aim) {
     thing.angularVelocity += std::max(0.f, physicalObjectRotation);
 }
 
-// Throws one projectile with the `velocity` that hits a hero, or several, whose speeds differ as the gun's do.
+// Throws one projectile with the `velocity` that hits a hero, or a fan of them, whose speeds differ as the gun's do.
 void Firearm::Throw(Vec2 velocity) {
     if (numberOfBullets == 1) {
         CreateBulletInstance(Rotation(shootingDirection.Unit().Angle()), velocity, firePoint->Position());
@@ -227,15 +225,19 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// Shots begin at the muzzle. But enemies and heroes run into each other and lean on walls, so this hits what is nearer.
+// A shot begins at the muzzle. But enemies, heroes and walls may be nearer than that, and are hit here.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind(); // while the shot is still there: it may end with the first hit
     const Vec2 muzzle = firePoint->Position();
     HitAlongBarrel(muzzle);
-    std::array<Ref<Collider>, 1> wallAtMuzzle; // one is enough
-    Physics::InCircle(muzzle, kMuzzle, kWalls, wallAtMuzzle);
-    if (wallAtMuzzle[0]) HitAt(wallAtMuzzle[0], muzzle);
+    HitWallAt(muzzle);
+}
+
+void Firearm::HitWallAt(Vec2 muzzle) const {
+    std::array<Ref<Collider>, 1> wall; // one is enough
+    Physics::InCircle(muzzle, kMuzzle, kWalls, wall);
+    if (wall[0]) HitAt(wall[0], muzzle);
 }
 
 // Hits what is between the gun and its muzzle: heroes, if the shot can hurt them, or whatever a hero's gun can hit.
@@ -249,7 +251,7 @@ void Firearm::HitAlongBarrel(Vec2 muzzle) const {
     for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
 }
 
-// With a wall at the hero's back, a shot from his far hand would graze it. So it hits nothing until it is clear.
+// With a wall at the hero's back, a shot from his far hand would graze it. So it hits nothing until it is past that.
 void Firearm::SpareWallBehind() const {
     const Vec2 hand = Object().Parent()->Position();
     const Vec2 back{player->facingRight ? -1.f : 1.f, 0};

@@ -72,25 +72,22 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
                         /*endsNearHero=*/false);
 }
 
-// Despite its name it returns true when NO wall is near. Else `outflagDirection` is the side of the wall.
+// Checks a place for walls, and returns true when there is NONE. Else `outflagDirection` is the side of the wall.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
-    const bool hasNoWall = outflagDirection == Direction::None;
-    return hasNoWall;
+    return outflagDirection == Direction::None;
 }
 
-// Despite its name it returns true when NO wall is within `distance`.
+// Checks a place for walls, and returns true when there is NONE within `distance`.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
-    Direction side;
-    return CheckWallCollision(position, distance, side, directions);
+    return SideOfNearWall(position, distance, directions) == Direction::None;
 }
 
 // Nobody begins with his face to a wall.
 void GameplayTools::FlipFromWallAtStart(const Ref<SceneObject>& transform, const Ref<FlippableObject>& flippableObject,
                                         int toWallDistance) {
-    Direction sideOfWall;
-    const bool hasNoWall = CheckWallCollision(transform->Position(), float(toWallDistance), sideOfWall);
-    if (!hasNoWall) flippableObject->SetFacingRight(sideOfWall == Direction::Left);
+    const Direction wall = SideOfNearWall(transform->Position(), float(toWallDistance), /*directions=*/2);
+    if (wall != Direction::None) flippableObject->SetFacingRight(wall == Direction::Left);
 }
 
 // An enemy notices a hero within `range`, or later if the hero wears camouflage. Both distances count in whole units.
@@ -103,14 +100,14 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true outside the room, or near an opening. Shots ask with a negative distance: they may fly that far out.
+// Returns true outside the room, or within `minimumDistance` of one of its openings.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const float allowedOutside = std::max(0.f, -minimumDistance);
-    const bool isTooNear = minimumDistance > 0 && IsNearOpening(room, position, minimumDistance);
-    return isTooNear || IsBeyondOpening(room, position, allowedOutside);
+    const bool isShot = minimumDistance < 0; // it may fly so far out of the room
+    if (isShot) return IsBeyondOpening(room, position, /*distance=*/-minimumDistance);
+    return IsBeyondOpening(room, position, /*distance=*/0) || IsNearOpening(room, position, minimumDistance);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

@@ -60,7 +60,7 @@ Vec2 RollToss(Vec2 velocity) {
     return {sideways * SideOf(velocity.Unit()), up};
 }
 
-// In harder modes shots take the same way in less time, which needs the square of that in gravity.
+// In harder modes all shots of a fan, a hero's too, are faster. They also fall faster, and so take the same way.
 void Launch(Body& body, Vec2 velocity, bool isTossed) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
     velocity *= danger;
