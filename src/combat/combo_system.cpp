@@ -125,7 +125,7 @@ void GiveGrenade(const Ref<Granades>& grenades) {
     if (SkillLevel(Skill::SuperGrenade) > 0) grenades->EnableSuperGrenade(true);
 }
 
-// With the skill a long combo heals every few kills: the higher its level, the fewer.
+// With the skill a long combo heals from its twentieth kill on, every few kills: the higher the level, the fewer.
 bool IsHealingDue(int combo) {
     const int level = SkillLevel(Skill::ComboRegen);
     if (level < 1 || combo < kHealsFrom) return false;

@@ -60,9 +60,7 @@ void DamageableObjectBase::Start() {
 
     DecideRankAndHealth(); // first: much of what follows is different for a boss or an elite
     if (isBoss) RecordPositions();
-    if (!healthBar) CreateHealthBar();
-    NoteFlashingSprites();
-    SetUpAnimators();
+    PrepareLooks();
     FindComponents();
     velocityFrom_ = Position();
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
@@ -71,6 +69,12 @@ void DamageableObjectBase::Start() {
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
     if (overwrittenValues) ExpectStoredCompanions();
+}
+
+void DamageableObjectBase::PrepareLooks() {
+    if (!healthBar) CreateHealthBar();
+    NoteFlashingSprites();
+    SetUpAnimators();
 }
 
 void DamageableObjectBase::FindComponents() {

@@ -171,6 +171,7 @@ private:
     // The steps of Start.
     void DecideRankAndHealth();
     void ScaleHealth(bool isOfBoss);
+    void PrepareLooks();
     void FindComponents();
     void ExpectStoredCompanions() const;
     void ApplyVotesOfAudience();

@@ -108,7 +108,7 @@ void Firearm::Start() {
     FadeGlow();
 }
 
-// Finds out who holds the gun, and what goes with that. A turret's gun has its hero in `player` already.
+// Finds out who holds the gun, and what goes with that. A turret has given its gun the hero in `player` already.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     fireLights.clear();
@@ -118,16 +118,16 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt. One that nobody holds belongs to the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt: an enemy's, a hero's, or that of the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isTurrets = player && !heroAbove; // then it was given its source together with its hero
+    const bool keepsSource = bool(player); // a turret has given it to its gun together with the hero
     if (enemyAbove)
         damageSource = enemyAbove->damageInfo.source;
     else if (heroAbove)
         damageSource = DamageSource::Player;
-    else if (!isTurrets && room && room->HasBoss())
+    else if (!keepsSource && room && room->HasBoss())
         damageSource = room->chosenBoss;
 }
 
@@ -167,23 +167,29 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
-// Fires if a shot was asked for and the gun is ready for it.
 void Firearm::Update() {
     CountDownToShot();
-    didFireLastFrame = false;
+    FireIfAsked();
+    FadeLights();
+}
 
+// Fires if a shot was asked for and the gun is ready for it.
+void Firearm::FireIfAsked() {
+    didFireLastFrame = false;
     const bool hasToFire = shoot && shootCountdown < 0 && !Time::IsPaused();
-    if (timeDependentRate) RampUpRate(hasToFire);
+    if (timeDependentRate) RampUpRate(hasToFire); // first, because the next shot may be due earlier then
     if (!hasToFire)
         Rest();
     else if (fireRate > 0)
         FireAllDue();
     else
         FireAtRequest();
+}
 
+void Firearm::FadeLights() {
     GunFireLightFade(); // on the hero
     ColorElementalSprites();
-    FadeGlow();                     // around the gun
+    FadeGlow();                     // at the muzzle
     timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 

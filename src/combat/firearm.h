@@ -196,6 +196,8 @@ protected:
 private:
     // The steps of a frame.
     void CountDownToShot();
+    void FireIfAsked();
+    void FadeLights();
     float Haste() const;
     float HasteByHero() const;
     void RampUpRate(bool isFiring);

@@ -60,8 +60,8 @@ void Firearm::PlaceBullets() {
 
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool isOneThing = isSpawningPhysicalObject && (thrower || numberOfBullets == 1); // he throws one at a time
-    if (isOneThing)
+    const bool firesOneThing = isSpawningPhysicalObject && (thrower || numberOfBullets == 1); // he throws one at a time
+    if (firesOneThing)
         ShootSpinning(aim);
     else if (thrower)
         Throw(thrower->toShootVelocity);

@@ -86,8 +86,8 @@ bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int direct
 // Nobody begins with his face to a wall.
 void GameplayTools::FlipFromWallAtStart(const Ref<SceneObject>& transform, const Ref<FlippableObject>& flippableObject,
                                         int toWallDistance) {
-    const Direction wall = SideOfNearWall(transform->Position(), float(toWallDistance), /*directions=*/2);
-    if (wall != Direction::None) flippableObject->SetFacingRight(wall == Direction::Left);
+    const Direction sideOfWall = SideOfNearWall(transform->Position(), float(toWallDistance), /*directions=*/2);
+    if (sideOfWall != Direction::None) flippableObject->SetFacingRight(sideOfWall == Direction::Left);
 }
 
 // An enemy notices a hero within `range`, or later if the hero wears camouflage. Both distances count in whole units.
