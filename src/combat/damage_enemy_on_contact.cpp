@@ -139,11 +139,10 @@ bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
     const Vec2 way = (target - hero).Unit();
-    const Vec2 beforeHero = hero + way; // a unit nearer to the target
-    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float distanceAside) {
-        const Vec2 aside = CommonTools::Perpendicular(way) * distanceAside;
-        return !CommonTools::RaycastFromTo(beforeHero + aside, target + aside, kWalls);
-    });
+    const Vec2 from = hero + way; // a unit before him
+    const Vec2 aside = CommonTools::Perpendicular(way) * kAround;
+    const auto isFree = [](Vec2 start, Vec2 end) { return !CommonTools::RaycastFromTo(start, end, kWalls); };
+    return isFree(from, target) || isFree(from + aside, target + aside) || isFree(from - aside, target - aside);
 }
 
 // What is seen, heard and felt of a hit.

@@ -71,19 +71,13 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
-
-// Returns the enemies whom a chain of lightning has reached. All its hits share that list, and the first one makes it.
-Enemies& ReachedByChain(DamageInfo& hit) {
-    if (!hit.enemiesHitByThisAlready) hit.enemiesHitByThisAlready = std::make_shared<Enemies>();
-    return *hit.enemiesHitByThisAlready;
-}
-
 // A chain of lightning has come to one more enemy. Each one before him makes it less likely that it jumps on.
-void ContinueChain(DamageNearbyEnemies& lightning, DamageableObjectEnemy& enemy, Enemies& reachedBefore) {
-    lightning.nextJumpProbablity -= kLessLikely * int(reachedBefore.size());
-    const bool isNew = std::ranges::count(reachedBefore, Ref(enemy)) == 0;
-    if (isNew) reachedBefore.push_back(enemy);
+void ContinueChain(DamageNearbyEnemies& lightning, DamageableObjectEnemy& enemy, DamageInfo& hit) {
+    auto& reached = hit.enemiesHitByThisAlready; // a list that all hits of the chain share
+    if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
+    lightning.nextJumpProbablity -= kLessLikely * int(reached->size());
+    const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
+    if (isNew) reached->push_back(enemy);
 }
 
 // With some items a kill also sets off lightning or a blast.
@@ -196,7 +190,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightnin
                                                    const Ref<PlatformerCharacter2D>& player, DamageInfo hit) {
     lightning.sourcePlayer = player;
     lightning.originalTargetEnemy = *this;
-    if (lightning.singleLighting) ContinueChain(lightning, *this, ReachedByChain(hit));
+    if (lightning.singleLighting) ContinueChain(lightning, *this, hit);
     lightning.damageInfo = hit;
     lightning.damageInfo.type = DamageType::Electric;
 }

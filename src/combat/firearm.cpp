@@ -346,7 +346,8 @@ float Firearm::ReloadTimeFor(int shots) const {
     return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
-// Returns how fast the hero reloads; 1 is usual. Skills, powers and combo shields multiply that, and items add to it.
+// Returns how fast the hero reloads; 1 is usual. Items add to what shields and powers make of it, and the skill helps
+// all.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
     const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;

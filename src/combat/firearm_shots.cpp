@@ -30,7 +30,7 @@ void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 pla
 }
 }
 
-// Fires one shot: besides its projectiles, which are then in `projectilesList`, also all else that a shot brings.
+// Fires one shot, with all that it brings. Its projectiles are in `projectilesList`, and each step here works on them.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
@@ -139,7 +139,7 @@ void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
     projectilesList = GameplayTools::CreateProjectiles(
         Loaded()->Object(), firePoint->Position(), count, range.min, range.max, float(speeds.min), float(speeds.max),
-        /*angleRandomization=*/0, ammoListIdx, /*ignoreGravity=*/isAiming, std::move(projectilesList));
+        /*angleRandomization=*/0, ammoListIdx, /*ignoreGravity=*/isAiming, /*bodies=*/std::move(projectilesList));
 }
 
 // What is thrown and falls leaves at an angle upward.

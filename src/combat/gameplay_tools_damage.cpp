@@ -49,20 +49,22 @@ int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
 }
 
 // Rolls whether the hit also burns, freezes or poisons. Each of these ends the others, so the last one stays.
-void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
+void ApplyElementsOfShot(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero,
+                         const DamageInfo& info) {
     // Flame-throwers and their like have an element of their own, and add no other.
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
-    const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
+    const float healthLeft = target.getHealthPercentage(); // weak enemies are afflicted more easily
+    const bool ignites = GameplayTools::CheckIfIgnite(*hero, healthLeft);
     if (ignites && canCarryElements) {
         target.Ignite(info);
         target.RecalculateElementalTimers(hero); // his items make fire and frost last longer
     }
-    const bool freezes = GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage());
+    const bool freezes = GameplayTools::CheckIfFreeze(*hero, healthLeft);
     if (freezes && canCarryElements) {
         target.SetIsFrozen(true);
         target.RecalculateElementalTimers(hero);
     }
-    const bool poisons = GameplayTools::CheckIfPoison(*hero, target.getHealthPercentage());
+    const bool poisons = GameplayTools::CheckIfPoison(*hero, healthLeft);
     if (poisons && canCarryElements) {
         target.Poison(info);
         target.RecalculateElementalTimers(hero);
@@ -87,7 +89,7 @@ void HitOneOfSeveral(DamageableObjectEnemy& target, const SharedShot& shot, cons
     const Vec3 seenAt = hitPoint ? *hitPoint : target.EffectPoint();
     const Vec3 way = (aimedAt - shot.source->Position()).Unit();
     target.Hit(damageThroughShield, way, shot.info, seenAt, shot.hero, shot.push);
-    ApplyElements(target, shot.hero, shot.info);
+    ApplyElementsOfShot(target, shot.hero, shot.info);
 }
 }
 

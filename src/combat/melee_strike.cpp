@@ -66,12 +66,12 @@ void PlayerWeaponController::StrikeIfWanted() {
         StrikeOnPress();
 }
 
-// In the rhythm mode the button may be held: each beat brings a strike. Without one the beat is still free for a shot.
+// In the rhythm mode the button may be held: each beat brings a strike.
 void PlayerWeaponController::StrikeOnBeat() {
     const bool isWanted = owner->controller->IsHeld("Melee") && IsOnFreshBeat();
     if (!isWanted) return;
     FollowAimWhenTurning();
-    if (isAttackingMelee) return;
+    if (isAttackingMelee) return; // the beat is still free for a shot
     UseUpBeat();
     TurnAndStrike();
 }
