@@ -64,7 +64,7 @@ void DamageableObjectBase::Start() {
     FindComponents();
     velocityFrom_ = Position();
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
-    if (!isInvisible) CreateLightSource();
+    if (!isInvisible) CreateLightSource(); // else it gets one when it comes out
     CountAsMet();
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools

@@ -346,8 +346,7 @@ float Firearm::ReloadTimeFor(int shots) const {
     return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
-// Returns how fast the hero reloads; 1 is usual. Items add to what shields and powers make of it, and the skill helps
-// all.
+// Returns how fast the hero reloads; 1 is usual. Items add to what shields and powers give; the skill multiplies all.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
     const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
