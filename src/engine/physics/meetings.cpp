@@ -9,7 +9,7 @@ constexpr int kMostHits = 32; // in one step of one projectile: a bullet in a we
 constexpr float kThinnestRay = 0.02f;
 constexpr float kDepth = 0.01f;  // how far a projectile is put into what it hit, so that they count as touching
 constexpr float kParted = 0.05f; // a projectile farther off than this has left
-constexpr float kSameMoment = 0.001f;
+constexpr float kSameMoment = 0.001f; // units of the way between hits that count as one
 constexpr float kAlongWall = 0.02f; // the sine of the angle up to which a way along a wall doesn't lead away from it
 
 // Calls `call(component)` for all components of the object as they are now. Whoever is told may add, destroy and switch
@@ -95,6 +95,12 @@ void MoveBy(Body& projectile, Vec2 way) {
     if (way != Vec2()) object.SetPosition(object.Position() + Vec3(way));
 }
 
+// Returns whether the way leads off from the right side of the edge, and not only along it.
+bool LeadsOff(Vec2 way, Vec2 start, Vec2 end) {
+    const Vec2 edge = end - start, outward{edge.y, -edge.x};
+    return way.Dot(outward) > kAlongWall * way.Length() * edge.Length();
+}
+
 // Returns which part of its way a projectile flies until it is a little inside what it hits.
 float PartUntilInside(float partUntilHit, float wayLength) {
     return std::min(partUntilHit + kDepth / std::max(wayLength, kDepth), 1.f);
@@ -165,8 +171,8 @@ void PhysicsWorld::EndPairs(Collider& collider, Partners partners) {
 // step is nearly over.
 void PhysicsWorld::CheckPairsLater(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    if (state.checksPairs) return;
-    state.checksPairs = true;
+    if (state.mustCheckPairs) return;
+    state.mustCheckPairs = true;
     toCheck_.push_back(&collider);
 }
 
@@ -174,7 +180,7 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
 void PhysicsWorld::CheckPairs() {
     for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
-        StateOf(*collider).checksPairs = false;
+        StateOf(*collider).mustCheckPairs = false;
         NoteChangedPairs(*collider);
     }
     toCheck_.clear();
@@ -257,7 +263,7 @@ bool PhysicsWorld::IsFlying(const Ref<Body>& body) {
 }
 
 // Moves a projectile from hit to hit until the step is over. Whoever is told of a hit may turn it, stop it or remove
-// it: the rest of the step is flown with the velocity that it has then.
+// it: the rest of the step is flown with the velocity that it has then. After kMostHits it waits for the next step.
 void PhysicsWorld::Fly(Body& body, float seconds) {
     FallAndSpin(body, seconds);
     const Ref<Body> self = body;
@@ -269,15 +275,16 @@ void PhysicsWorld::Fly(Body& body, float seconds) {
         if (!hit.other) return MoveBy(body, way);
         MoveBy(body, way * PartUntilInside(hit.part, way.Length()));
         secondsLeft *= 1 - hit.part;
-        TellHit(self, hit);
+        PairWithHit(self, hit);
     }
 }
 
 // Makes a projectile and what it has just hit a pair, which tells both sides.
-void PhysicsWorld::TellHit(const Ref<Body>& projectile, const Hit& hit) {
+void PhysicsWorld::PairWithHit(const Ref<Body>& projectile, const Hit& hit) {
     BringUpToDate();
-    const bool isBackAtIt = Has(StateOf(*hit.own).touching, *hit.other); // after it left it within this step
-    if (isBackAtIt) EndPair(*hit.own, *hit.other);
+    // If it left it within this step and has come back, the old pair is still there.
+    const bool isOldPair = Has(StateOf(*hit.own).touching, *hit.other);
+    if (isOldPair) EndPair(*hit.own, *hit.other);
     const bool areStillThere = IsFlying(projectile) && IsThere(hit.own) && IsThere(hit.other);
     if (areStillThere) BeginPair(*hit.own, *hit.other);
 }
@@ -287,9 +294,9 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
     Hit first;
     for (Collider* collider : StateOf(body).colliders) {
         const Collider::State& state = StateOf(*collider);
-        const bool hasChanged = state.checksPairs;
-        const bool rests = way == Vec2() && !hasChanged; // such a one meets nothing: others have to come to it
-        if (state.isPresent && !rests) first = NearerHit(*collider, way, first);
+        const bool hasChanged = state.mustCheckPairs; // it was put somewhere, has grown or has another layer
+        const bool mayMeetSomething = way != Vec2() || hasChanged;
+        if (state.isPresent && mayMeetSomething) first = NearerHit(*collider, way, first);
     }
     return first;
 }
@@ -317,16 +324,17 @@ void PhysicsWorld::ListObstacles(const Flight& flight) {
     for (Collider* outline : longOnes) {
         const Shape& shape = StateOf(*outline).shape;
         const bool mayHoldStart = shape.kind == Shape::Outside || shape.Bounds().Meets(nearWay);
-        if (mayHoldStart) ObstacleOf(flight, *outline);
+        if (mayHoldStart) FindOrAddObstacle(flight, *outline);
     }
+    // The search comes upon a collider as a whole, or upon single edges of a long outline.
     Near(nearWay, Layers::TouchedBy(StateOf(flight.own).layer), [&](const Proxy& proxy) {
-        const Obstacle& obstacle = ObstacleOf(flight, *proxy.collider);
+        const Obstacle obstacle = FindOrAddObstacle(flight, *proxy.collider);
         if (obstacle.isAhead) AddFaces(proxy, nearWay);
     });
 }
 
-// Returns the collider's entry in `obstacles_`, which is made when the flight's search first comes upon it.
-const PhysicsWorld::Obstacle& PhysicsWorld::ObstacleOf(const Flight& flight, Collider& other) {
+// Adds a collider to `obstacles_` when the flight's search first comes upon it, and returns its entry there.
+PhysicsWorld::Obstacle PhysicsWorld::FindOrAddObstacle(const Flight& flight, Collider& other) {
     Collider::State& its = StateOf(other);
     if (!WasFound(other)) {
         MarkFound(other);
@@ -380,8 +388,8 @@ void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
     if (ahead.StopAtCircle(circle.center, circle.radius)) KeepIfFirst(flight, other, ahead.part);
 }
 
-// Meets a wall that the shape touches when its flight starts. One that it touched before isn't met again, unless the
-// way leads off from this side of it: then another side may still be ahead.
+// Meets a wall that the shape touches when its flight starts. A wall is met once, and not again while the shape stays at
+// it. Only when the way leads off from each side that is touched, another side may still be ahead.
 void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     Obstacle& wall = obstacles_[face.obstacle];
     const Sweep& sweep = flight.sweep;
@@ -389,14 +397,9 @@ void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     const bool isAtFace = toFace.LengthSquared() <= sweep.radius * sweep.radius;
     if (!wall.isAhead || !isAtFace) return;
 
-    if (wall.isTouched) {
-        const Vec2 edge = face.end - face.start, outward{edge.y, -edge.x};
-        const bool leadsOff = sweep.way.Dot(outward) > kAlongWall * sweep.way.Length() * edge.Length();
-        wall.isAhead = leadsOff;
-    } else {
-        KeepIfFirst(flight, *wall.collider, 0);
-        wall.isAhead = false;
-    }
+    if (!wall.isTouched) KeepIfFirst(flight, *wall.collider, 0);
+    const bool leavesFace = wall.isTouched && LeadsOff(sweep.way, face.start, face.end);
+    if (!leavesFace) wall.isAhead = false;
 }
 
 // Meets a wall later on the way, unless it was met at the start.
@@ -408,12 +411,12 @@ void PhysicsWorld::MeetFaceAhead(Flight& flight, const Face& face) const {
 }
 
 // Makes this the flight's first hit, unless another comes before. `part` says how much of the way lies before the hit.
-// At the same moment markers come before the wall that they lie on.
+// At the same moment a trigger comes before the wall that it lies on.
 void PhysicsWorld::KeepIfFirst(Flight& flight, Collider& other, float part) {
-    if (other.Object().IsDoomed()) return;
+    if (other.Object().IsDoomed()) return; // it goes before the next picture, and meets nobody any more
     const Hit& first = flight.first;
-    const bool isEarlier = !first.other || part <= first.part - flight.moment;
-    const bool isAtSameMoment = !isEarlier && part < first.part + flight.moment;
-    const bool isMarkerOnWall = isAtSameMoment && IsTrigger(other) && !IsTrigger(*first.other);
-    if (isEarlier || isMarkerOnWall) flight.first = {&flight.own, &other, part};
+    const bool isEarlier = !first.other || part <= first.part - flight.sameMoment;
+    const bool isAtSameMoment = !isEarlier && part < first.part + flight.sameMoment;
+    const bool isTriggerOnWall = isAtSameMoment && IsTrigger(other) && !IsTrigger(*first.other);
+    if (isEarlier || isTriggerOnWall) flight.first = {&flight.own, &other, part};
 }

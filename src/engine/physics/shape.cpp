@@ -1,5 +1,7 @@
 #include "engine/physics/shape.h"
 
+#include <optional>
+
 namespace {
 constexpr size_t kFewEdges = 16; // as many are walked as fast as looked up
 
@@ -26,7 +28,8 @@ float Shape::SignedArea() const {
     return area / 2;
 }
 
-// Called when the shape is filled in: works out what the questions to it rely on.
+// Called whenever the points have been filled in. Works out what the questions to the shape rely on: its bounds, and for
+// one with an inside the order of its points.
 void Shape::Finish() {
     bandStarts_.clear();
     const bool isEmpty = kind != Circle && points.empty();
@@ -162,13 +165,32 @@ bool Sweep::StopAtCircle(Vec2 center, float otherRadius) {
     const float a = way.LengthSquared(), b = off.Dot(way), c = off.LengthSquared() - reach * reach;
     const bool touchesAtStart = c <= 0, movesAway = b >= 0;
     if (touchesAtStart || movesAway) return false;
-    const float root = b * b - a * c;
-    if (root < 0) return false; // it passes by
-    const float at = (-b - std::sqrt(root)) / a;
+    const float discriminant = b * b - a * c;
+    if (discriminant < 0) return false; // it passes by
+    const float at = (-b - std::sqrt(discriminant)) / a;
     if (at > part) return false;
     part = at;
     normal = (off + way * at).Unit();
     return true;
+}
+
+namespace {
+struct EdgeSide {
+    Vec2 start, edge, outward; // `outward` has length 1
+    float length;
+};
+
+// Returns the part of its way after which a circle lies flat on this side of an edge. None when it comes from the other
+// side, or passes beside the edge.
+std::optional<float> PartUntilFlat(const Sweep& circle, const EdgeSide& side) {
+    const float approach = -circle.way.Dot(side.outward); // how far the way leads toward the edge's line
+    if (approach <= 0) return {};
+    const float height = (circle.from - side.start).Dot(side.outward);
+    const float part = (height - circle.radius) / approach;
+    const float along = (circle.from + circle.way * part - side.start).Dot(side.edge) / side.length;
+    const bool isBetweenEnds = along >= 0 && along <= side.length;
+    return isBetweenEnds ? std::optional(part) : std::nullopt;
+}
 }
 
 // Ends the sweep at the edge's right side, or at one of its ends when the circle passes beside it.
@@ -177,23 +199,17 @@ bool Sweep::StopAtEdge(Vec2 a, Vec2 b) {
     const float length = edge.Length();
     if (length == 0) return false;
     const Vec2 outward = Vec2{edge.y, -edge.x} / length;
-    const float approach = -way.Dot(outward); // how far the way leads toward the edge's line
-    const bool comesFromRight = approach > 0;
-    if (comesFromRight) {
-        const float height = (from - a).Dot(outward);
-        const float at = (height - radius) / approach;
-        const float along = (from + way * at - a).Dot(edge) / length;
-        const bool comesDownOnEdge = along >= 0 && along <= length; // so it gets to neither end before
-        if (comesDownOnEdge) {
-            const bool isOnWay = at >= 0 && at <= part;
-            if (!isOnWay) return false;
-            part = at;
-            normal = outward;
-            return true;
-        }
+    if (const std::optional<float> at = PartUntilFlat(*this, {a, edge, outward, length})) {
+        const bool isOnWay = *at >= 0 && *at <= part;
+        if (!isOnWay) return false;
+        part = *at;
+        normal = outward;
+        return true;
     }
-    const bool isRay = radius == 0;
-    if (isRay) return false; // it passes the ends
+    return radius > 0 && StopAtEnds(a, b); // a ray passes them
+}
+
+bool Sweep::StopAtEnds(Vec2 a, Vec2 b) {
     const bool stopsAtStart = StopAtCircle(a, 0);
     const bool stopsAtEnd = StopAtCircle(b, 0); // only if that comes first
     return stopsAtStart || stopsAtEnd;

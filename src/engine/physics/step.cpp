@@ -19,6 +19,12 @@ void PassSurface(const Body& body) {
     }
 }
 
+// An object counts its angle from 0 to 360, the solver on and on. After a full turn it starts anew like the object.
+void DropFullTurns(b2Body& solved, float degreesOfObject) {
+    const bool isFullTurnApart = std::abs(solved.GetAngle() / kDegrees - degreesOfObject) > 1;
+    if (isFullTurnApart) solved.SetTransform(solved.GetPosition(), degreesOfObject * kDegrees);
+}
+
 void StopIfNotANumber(Body& body) {
     const bool isNumber = std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity);
     if (isNumber) return;
@@ -28,24 +34,28 @@ void StopIfNotANumber(Body& body) {
 }
 }
 
-// Whoever is told of something on the way may move, change and remove anything. So all is brought up to date before
-// each part that relies on it.
+// Moves all bodies and tells who meets whom. The solver moves what is solid, and projectiles fly after that. Trigger
+// pairs come last, when all is in its place.
 void PhysicsWorld::Step(float seconds) {
-    BringUpToDate();
-    // By number, because whoever is told that a pair ends may switch colliders on and off.
-    for (size_t i = 0; i < live_.size(); ++i) ApplyWrittenFields(*live_[i]);
-    for (Body* body : bodies_) Prepare(*body, seconds);
-    BringUpToDate(); // gives new bodies their fixtures, by which they are weighed
-    WeighNewBodies();
-
+    PassChangesToSolver(seconds);
     world_.Step(seconds, kVelocityRounds, kPositionRounds);
     for (Body* body : bodies_) ReadBack(*body);
     FindNewContacts();
     TellContacts();
 
     FlyAll(seconds);
-    BringUpToDate();
+    BringUpToDate(); // whoever was told of a hit may have moved things
     CheckPairs();
+}
+
+// Tells the solver what the game has changed since the last step.
+void PhysicsWorld::PassChangesToSolver(float seconds) {
+    BringUpToDate();
+    // By number, because whoever is told that a pair ends may switch colliders on and off.
+    for (size_t i = 0; i < live_.size(); ++i) ApplyWrittenFields(*live_[i]);
+    for (Body* body : bodies_) Prepare(*body, seconds);
+    BringUpToDate(); // gives new bodies their fixtures, by which they are weighed
+    WeighNewBodies();
 }
 
 // Lets the layer, the shape and isTrigger act that the game has written to a collider since the last step.
@@ -54,7 +64,7 @@ void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
     const bool hasNewLayer = state.layer != collider.Object().layer;
     const bool hasNewShape = state.stamp != collider.Stamp();
     const bool hasNewKind = state.wasTrigger != collider.isTrigger;
-    if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider);
+    if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider); // which also remembers the new shape
     if (hasNewLayer) {
         state.layer = collider.Object().layer;
         FilterChanged(collider);
@@ -177,20 +187,16 @@ void PhysicsWorld::GiveWaitingTorque(Body& body) {
     const float torque = state.waitingTorque;
     state.waitingTorque = 0;
     if (torque == 0 || body.isUpright) return;
-    const float spin = torque / InertiaOf(*state.solved); // degrees a second
+    const float spin = torque / InertiaOf(*state.solved); // degrees a second: it acts at once, as a push does
     state.solved->SetAngularVelocity(state.solved->GetAngularVelocity() + spin * kDegrees);
 }
 
-// Gives the game the velocity and place that the solver has found for the body. Also ends a MoveTo.
+// Gives the game the velocity and place that the solver has found for the body.
 void PhysicsWorld::ReadBack(Body& body) {
     Body::State& state = StateOf(body);
     if (!state.solved) return;
-    b2Body& solved = *state.solved;
-    if (state.target) { // it was taken there by a velocity and without gravity, which aren't its own
-        state.target.reset();
-        solved.SetGravityScale(body.gravityScale);
-        solved.SetLinearVelocity(ToBox2D(body.velocity));
-    }
+    if (state.target) EndMoveTo(body); // first, so that the velocity that took it there isn't read
+    const b2Body& solved = *state.solved;
     body.velocity = FromBox2D(solved.GetLinearVelocity());
     body.angularVelocity = solved.GetAngularVelocity() / kDegrees;
     state.velocity = body.velocity;
@@ -198,12 +204,19 @@ void PhysicsWorld::ReadBack(Body& body) {
     if (solved.IsAwake()) MoveObject(body);
 }
 
+// For one step a body was taken to its target, without gravity. Now the solver gets its own velocity and gravity back.
+void PhysicsWorld::EndMoveTo(Body& body) {
+    Body::State& state = StateOf(body);
+    state.target.reset();
+    state.solved->SetGravityScale(body.gravityScale);
+    state.solved->SetLinearVelocity(ToBox2D(body.velocity));
+}
+
 // Puts the body's object where the solver has moved it.
 void PhysicsWorld::MoveObject(Body& body) {
     Body::State& state = StateOf(body);
-    b2Body& solved = *state.solved;
-    const Vec2 position = FromBox2D(solved.GetPosition());
-    const float degrees = solved.GetAngle() / kDegrees;
+    const Vec2 position = FromBox2D(state.solved->GetPosition());
+    const float degrees = state.solved->GetAngle() / kDegrees;
     const bool hasTurned = std::abs(degrees - state.rotation) >= kLeastTurn;
     if (position == state.position && !hasTurned) return;
 
@@ -212,11 +225,7 @@ void PhysicsWorld::MoveObject(Body& body) {
     if (hasTurned) object.SetWorldRotation(Rotation(degrees));
     state.position = object.World().position;
     state.rotation = object.World().rotation;
-
-    // The object counts its angle from 0 to 360, the solver on and on. After a full turn it starts anew like the
-    // object.
-    const bool isFullTurnApart = std::abs(degrees - state.rotation) > 1;
-    if (isFullTurnApart) solved.SetTransform(solved.GetPosition(), state.rotation * kDegrees);
+    DropFullTurns(*state.solved, state.rotation);
 }
 
 // Finds the solid colliders that touch since this step. Two colliders may touch with several fixtures, and are told

@@ -63,6 +63,13 @@ bool IsTooThin(const Shape& shape) {
     return std::abs(shape.SignedArea()) < areaOfThinnest;
 }
 
+// Whatever moves must be a block. Of what doesn't, only boxes are: polygons there are the ground of rooms.
+bool IsBlock(const Collider& collider) {
+    const auto& state = PhysicsWorld::StateOf(collider);
+    const bool isBox = dynamic_cast<const BoxCollider*>(&collider) != nullptr;
+    return state.shape.kind == Shape::Area && (state.body || isBox);
+}
+
 b2CircleShape CircleAround(Vec2 center, float radius) {
     b2CircleShape circle;
     circle.m_p = ToBox2D(center);
@@ -111,12 +118,12 @@ bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
 // A collider was switched on. Queries find it from now on, and bodies meet it from the next step.
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
-    Collider::State& state = *collider.state_;
+    Collider::State& state = *collider.state_; // what isn't set here is worked out by Rebuild
     if (collider.isTrigger) state.touching.reserve(8); // now, and not one by one in the middle of a fight
     state.isLive = true;
-    state.isBodyKnown = false;
+    state.isBodyKnown = false; // it may have got another parent while it was off
     state.wasTrigger = collider.isTrigger;
-    ++state.lives;
+    ++state.lives; // so that what it touches counts as touched anew
     state.listed = live_.size();
     live_.push_back(&collider);
     WatchMoves(collider.Object());
@@ -129,16 +136,21 @@ void PhysicsWorld::Remove(Collider& collider) {
     if (!state.isLive) return;
     state.isLive = state.isPresent = false;
     Unlist(live_, collider);
-    // Whoever walks these two lists skips the empty places.
-    if (state.hasChanged) std::ranges::replace(changed_, &collider, nullptr);
-    if (state.checksPairs) std::ranges::replace(toCheck_, &collider, nullptr);
-    state.hasChanged = state.checksPairs = false;
+    CallOffUpdates(collider);
     TakeFromTree(collider);
     DropFixtures(collider);
-    DropPost(collider);
+    DropPost(collider); // after the fixtures, which hang on it
 
     EndPairs(collider, Partners::All);
     LeaveBody(collider); // only now, because the body's object is told, too
+}
+
+// Takes the collider off the lists of what the next query or step has to do. They skip the empty places that it leaves.
+void PhysicsWorld::CallOffUpdates(Collider& collider) {
+    Collider::State& state = StateOf(collider);
+    if (state.hasChanged) std::ranges::replace(changed_, &collider, nullptr);
+    if (state.mustCheckPairs) std::ranges::replace(toCheck_, &collider, nullptr);
+    state.hasChanged = state.mustCheckPairs = false;
 }
 
 // A body was switched on. It begins where its object is, and moves the colliders on and below that.
@@ -216,34 +228,34 @@ void PhysicsWorld::BringUpToDate() {
     if (changed_.empty()) return;
     rebuilding_.swap(changed_);
     for (Collider* collider : rebuilding_)
-        if (collider) Rebuild(*collider); // it is nullptr when it was removed meanwhile
+        if (collider) Rebuild(*collider); // it is nullptr when it was removed after its change
     rebuilding_.clear();
 }
 
 // Also follows what the game has just written to the fields of this live collider. Those of all others are only looked
 // at in the next step.
-void PhysicsWorld::BringUpToDate(const Collider& asked) {
-    const Collider::State& state = StateOf(asked);
-    const bool wereFieldsWritten = state.stamp != asked.Stamp();
-    if (wereFieldsWritten) RebuildLater(*live_[state.listed]); // the same collider, which can be changed there
+void PhysicsWorld::BringUpToDate(const Collider& live) {
+    const Collider::State& state = StateOf(live);
+    const bool wereFieldsWritten = state.stamp != live.Stamp();
+    if (wereFieldsWritten) RebuildLater(*live_[state.listed]); // the same collider, but not const
     BringUpToDate();
 }
 
-// Works out anew all that the physics knows of a collider that has come, moved or changed.
+// Works out anew all that the physics knows of a collider that has come, moved or changed. The body comes first: it says
+// whether the collider is there at all. Tree and fixtures come last, because they follow the shape.
 void PhysicsWorld::Rebuild(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
     if (state.MustFindBody()) JoinBody(collider);
     const bool wasPresent = state.isPresent;
     state.isPresent = !state.body || state.body->isSimulated;
-    // A new layer of one that was there before acts from the next step.
+    // Of one that was there before, the next step takes over a new layer and tells the solver.
     if (!wasPresent) state.layer = collider.Object().layer;
 
     state.stamp = collider.Stamp();
     collider.Build(state.shape);
     state.shape.Finish();
 
-    // Queries find it in the tree, and its fixtures stop bodies.
     if (state.isPresent)
         PlaceInTree(collider);
     else
@@ -330,21 +342,26 @@ void PhysicsWorld::UpdateFixtures(Collider& collider) {
     const Placement& place = (state.body ? state.body->Object() : collider.Object()).World();
     const bool isSolid = state.isPresent && !IsTrigger(collider) && IsNumber(place);
     if (!isSolid) return DropFixtures(collider);
-    b2Body* holder = HolderOf(collider);
-    if (!holder) return; // a new body comes to the solver in the next step
+    b2Body* holder = FindOrPlaceHolder(collider);
+    if (holder) FitFixtures(collider, *holder, place); // else its body comes to the solver in the next step
+}
 
+// Makes a solid collider's fixtures anew, unless they still have its shape. `place` is that of the object that moves it.
+void PhysicsWorld::FitFixtures(Collider& collider, b2Body& holder, const Placement& place) {
+    Collider::State& state = StateOf(collider);
     ListCorners(state.shape, place, corners_);
     const bool hasSameShape =
         IsSame(corners_, state.fixtureCorners) && std::abs(state.shape.radius - state.fixtureRadius) < kSameCorner;
     if (hasSameShape && !state.fixtures.empty()) return;
-    MakeFixtures(collider, *holder, corners_);
+    MakeFixtures(collider, holder, corners_);
     state.fixtureCorners = corners_;
     state.fixtureRadius = state.shape.radius;
-    if (state.body) StateOf(*state.body).isWeighed = false;
+    if (state.body) StateOf(*state.body).isWeighed = false; // other shapes make it harder or easier to turn
 }
 
-// Returns what the collider hangs on in the solver: its body's counterpart, which may be missing, or a post of its own.
-b2Body* PhysicsWorld::HolderOf(Collider& collider) {
+// Returns what the collider hangs on in the solver. With a body that is the body's counterpart, which may be missing.
+// Without one it is a post, which is put where the collider is now.
+b2Body* PhysicsWorld::FindOrPlaceHolder(Collider& collider) {
     const Collider::State& state = StateOf(collider);
     if (state.body) return StateOf(*state.body).solved;
     PlacePost(collider);
@@ -376,34 +393,29 @@ void PhysicsWorld::DropPost(Collider& collider) {
     state.post = nullptr;
 }
 
-// Makes what stops others out of a collider's shape. The corners are as ListCorners gives them.
+// Makes what stops others out of a collider's shape: a circle, a block, or ground to walk on, which is made of edges.
+// `corners` holds the shape's corners as seen from the holder, or the centre of a circle.
 void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
-    const Collider::State& state = StateOf(collider);
-    const Shape& shape = state.shape;
+    const Shape& shape = StateOf(collider).shape;
     if (IsTooThin(shape)) return DropFixtures(collider);
-    if (shape.kind == Shape::Circle) {
-        const Vec2 center = corners[0];
-        return MakeOneFixture(collider, holder, CircleAround(center, shape.radius));
-    }
-    const bool isBox = dynamic_cast<BoxCollider*>(&collider) != nullptr;
-    const bool isBlock = shape.kind == Shape::Area && (state.body || isBox); // all else is ground to walk on
-    if (isBlock) return MakeOneFixture(collider, holder, PolygonAround(corners));
+    if (shape.kind == Shape::Circle) return MakeOneFixture(collider, holder, CircleAround(corners[0], shape.radius));
+    if (IsBlock(collider)) return MakeOneFixture(collider, holder, PolygonAround(corners));
     DropFixtures(collider);
     MakeGround(collider, holder, corners);
 }
 
-// Gives a collider this shape as its only fixture. A fixture of the same kind only gets the new shape, and so keeps its
-// contacts.
+// Gives a collider this shape as its only fixture. One that is there already and of the same kind only gets the new
+// shape, because a new fixture would lose the contacts.
 template <class Kind> void PhysicsWorld::MakeOneFixture(Collider& collider, b2Body& holder, const Kind& shape) {
     const Collider::State& state = StateOf(collider);
-    const bool hasSameKind = state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType();
-    if (!hasSameKind) {
+    const bool canReshape = state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType();
+    if (!canReshape) {
         DropFixtures(collider);
         AddFixture(collider, holder, shape);
         return;
     }
-    Kind& oldShape = *static_cast<Kind*>(state.fixtures[0]->GetShape());
-    oldShape = shape;
+    Kind& shapeInSolver = *static_cast<Kind*>(state.fixtures[0]->GetShape());
+    shapeInSolver = shape;
     // The solver only notices the new size when the holder is placed anew, even at the same place.
     holder.SetTransform(holder.GetPosition(), holder.GetAngle());
     Wake(holder, state.shape.Bounds());

@@ -42,7 +42,7 @@ struct Collider::State {
     bool isPresent = false;   // live, and its body is simulated
     bool wasTrigger = false;  // as of the last step
     bool hasChanged = false;  // it is in the list of those to be rebuilt
-    bool checksPairs = false; // it is in the list of those whose pairs may begin or end in this step
+    bool mustCheckPairs = false; // it is in the list of those whose pairs may begin or end in this step
 
     Body* body = nullptr; // the one that moves it; none for walls
     bool isBodyKnown = false;
@@ -171,7 +171,7 @@ private:
     struct Flight { // of one shape, as far as it gets in this step
         Collider& own;
         Sweep sweep;
-        float moment; // the part of the way in which hits count as one
+        float sameMoment; // hits that are nearer together than this part of the way count as one
         Hit first;    // of this shape or another one of its body
     };
     struct Obstacle { // a collider near the way of a flight
@@ -195,8 +195,10 @@ private:
     void AddToTree(Collider& collider, b2DynamicTree& tree, bool isByEdges);
     static void MoveInTree(Collider& collider);
     void TakeFromTree(Collider& collider);
+    void CallOffUpdates(Collider& collider);
     void UpdateFixtures(Collider& collider);
-    b2Body* HolderOf(Collider& collider);
+    void FitFixtures(Collider& collider, b2Body& holder, const Placement& place);
+    b2Body* FindOrPlaceHolder(Collider& collider);
     void PlacePost(Collider& collider);
     void DropPost(Collider& collider);
     void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
@@ -210,6 +212,7 @@ private:
     static void NoticeMove(Body& body);
 
     // One step, in step.cpp
+    void PassChangesToSolver(float seconds);
     void ApplyWrittenFields(Collider& collider);
     void Prepare(Body& body, float seconds);
     void CreateOrRemoveCounterpart(Body& body);
@@ -220,6 +223,7 @@ private:
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
+    static void EndMoveTo(Body& body);
     static void MoveObject(Body& body);
     void FindNewContacts();
     void ListTouches();
@@ -231,11 +235,11 @@ private:
     void FlyAll(float seconds);
     void Fly(Body& body, float seconds);
     static bool IsFlying(const Ref<Body>& body);
-    void TellHit(const Ref<Body>& projectile, const Hit& hit);
+    void PairWithHit(const Ref<Body>& projectile, const Hit& hit);
     Hit FirstHit(const Body& body, Vec2 way);
     Hit NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar);
     void ListObstacles(const Flight& flight);
-    const Obstacle& ObstacleOf(const Flight& flight, Collider& other);
+    Obstacle FindOrAddObstacle(const Flight& flight, Collider& other);
     static Obstacle SeenFromStart(const Flight& flight, Collider& other);
     void AddFaces(const Proxy& proxy, const Box& nearWay);
     static void MeetWhole(Flight& flight, const Obstacle& obstacle);
