@@ -25,7 +25,12 @@ std::string Halve(std::string_view pixels, int width, int height) {
     return half;
 }
 
-// Every four by four pixels become three by three. Each of these lies on two of the four, in both directions.
+int MixQuarters(int first, int second, int quartersOfSecond) {
+    return first * (4 - quartersOfSecond) + second * quartersOfSecond;
+}
+
+// Makes three pixels of every four in a row, and three rows of every four. Each new pixel lies on two old ones: the first
+// has 3/4 of the first and 1/4 of the second, the next half of the second and third, the last 1/4 and 3/4.
 std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
     const int newWidth = width / 4 * 3, newHeight = height / 4 * 3;
     std::string smaller(size_t(newWidth) * size_t(newHeight) * 4, 0);
@@ -33,21 +38,21 @@ std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
     char* to = smaller.data();
     for (int y = 0; y < newHeight; ++y)
         for (int x = 0; x < newWidth; ++x) {
-            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3); // the first of the two
+            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3); // the first of the two old ones
             const int ofRight = x % 3 + 1, ofLower = y % 3 + 1;             // quarters that the second one gives
             const auto* upper = reinterpret_cast<const uint8_t*>(pixels.data()) + top * bytesInRow + left * 4;
             const auto* lower = upper + bytesInRow;
             for (int color = 0; color < 4; ++color) {
-                const int above = upper[color] * (4 - ofRight) + upper[color + 4] * ofRight;
-                const int below = lower[color] * (4 - ofRight) + lower[color + 4] * ofRight;
-                *to = char((above * (4 - ofLower) + below * ofLower + 8) / 16);
+                const int above = MixQuarters(upper[color], upper[color + 4], ofRight);
+                const int below = MixQuarters(lower[color], lower[color + 4], ofRight);
+                *to = char((MixQuarters(above, below, ofLower) + 8) / 16);
                 ++to;
             }
         }
     return smaller;
 }
 
-// Appends ever smaller sizes until there are so many.
+// `sizes` holds one picture. Appends ever smaller ones, each half the one before, until there are `count` in all.
 void AddHalves(std::string& sizes, int width, int height, int count) {
     std::string last = sizes;
     for (int i = 1; i < count; ++i) {
@@ -60,6 +65,13 @@ void AddHalves(std::string& sizes, int width, int height, int count) {
 
 std::string_view Text(const std::vector<uint8_t>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Bundles hold no such size, so it is made from the full one.
+AtlasFile::Pixels MakeThreeQuarters(std::string_view full, int width, int height) {
+    AtlasFile::Pixels pixels{width / 4 * 3, height / 4 * 3, AtlasFile::kSizes, TakeThreeQuarters(full, width, height)};
+    AddHalves(pixels.bytes, pixels.width, pixels.height, pixels.levels);
+    return pixels;
 }
 }
 
@@ -84,6 +96,7 @@ void AtlasFile::Write(BundleWriter& bundle, const std::string& name) const {
     bundle.Add("atlas half", name, std::string_view(halfAndSmaller));
 }
 
+// Reads the list of sprites. Their pixels are large, and come from ReadPixels when they are needed.
 std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
     std::optional<Json> json = Bundles::ReadJson("atlas", name);
     if (!json) return std::nullopt;
@@ -91,7 +104,7 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
         AtlasFile file;
         file.width = json->at("width");
         file.height = json->at("height");
-        for (const Json& s : json->at("sprites"))
+        for (const Json& s : json->at("sprites")) // in the order in which `Write` lists the values
             file.sprites.push_back({s.at(0), s.at(1), s.at(2), s.at(3), s.at(4), Vec2(s.at(5), s.at(6)),
                                     Rect(s.at(7), s.at(8), s.at(9), s.at(10)), s.at(11), s.at(12)});
         return file;
@@ -101,17 +114,14 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
     }
 }
 
-// Reads the pixels in 4, 3 or 2 quarters of the full width and height, each with all smaller sizes behind it.
+// Reads the pixels in 4, 3 or 2 quarters of the full width and height, each with all smaller sizes behind it. Bundles for
+// small machines lack the full size, so there it is 2 quarters whatever is asked for.
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
-    const bool isMoreThanHalf = quarters > 2;
-    std::optional<std::string> full; // bundles for small machines don't have it
-    if (isMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    const bool needsFull = quarters > 2;
+    std::optional<std::string> full;
+    if (needsFull && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    if (full && quarters == 3) return MakeThreeQuarters(*full, width, height);
 
-    if (full && quarters == 3) { // no bundle has this size, so it is made from the full one
-        Pixels pixels{width / 4 * 3, height / 4 * 3, kSizes, TakeThreeQuarters(*full, width, height)};
-        AddHalves(pixels.bytes, pixels.width, pixels.height, kSizes);
-        return pixels;
-    }
     std::optional<std::string> halfAndSmaller = Bundles::Read("atlas half", name);
     if (!halfAndSmaller) return std::nullopt;
     if (!full) return Pixels{width / 2, height / 2, kSizes - 1, std::move(*halfAndSmaller)};

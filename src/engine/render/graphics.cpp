@@ -110,8 +110,8 @@ void Bind(GLenum unit, Texture* texture) {
     glBindTexture(GL_TEXTURE_2D, (texture ? texture : whiteTexture.Get())->Handle());
 }
 
-// The card reads the corners where the painter has collected them. Without a card they aren't copied at all; buffers
-// would take fresh memory for each picture.
+// Lets the card read the corners where the painter has collected them, because a buffer of its own would take fresh
+// memory for each picture. The inputs are numbered as in kInputs.
 void UseVertices(const Vertex* vertices) {
     auto input = [vertices](GLuint index, GLint count, GLenum type, bool normalized, size_t offset) {
         glVertexAttribPointer(index, count, type, normalized, sizeof(Vertex),
@@ -123,8 +123,22 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader from where the picture is seen, and how its pixels lie. Textures have their first row on top, the
-// window has it at the bottom.
+// Tells a shader how the rows lie in what Target has chosen: a texture has its first row on top, the window has it at the
+// bottom. From `pixelSize` and `firstPixel` the shader finds each pixel's place in a texture of the whole screen.
+void SetRows(const ProgramState& program) {
+    const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
+    if (intoTexture) {
+        glUniform1f(program.up, -1);
+        glUniform2f(program.pixelSize, pixelWidth, pixelHeight);
+        glUniform2f(program.firstPixel, 0, 0);
+    } else {
+        glUniform1f(program.up, 1);
+        glUniform2f(program.pixelSize, pixelWidth, -pixelHeight);
+        glUniform2f(program.firstPixel, 0, 1);
+    }
+}
+
+// Tells a shader from where the picture is seen.
 void SetView(const ProgramState& program, const View& view) {
     const float angle = view.rotation * kDegrees;
     glUseProgram(program.handle);
@@ -132,17 +146,7 @@ void SetView(const ProgramState& program, const View& view) {
     glUniform1i(program.isPerspective, view.isPerspective);
     glUniform2f(program.turn, std::cos(angle), std::sin(angle));
     glUniform2f(program.scale, 1 / view.half.x, 1 / view.half.y);
-
-    const float width = 1 / float(targetWidth), height = 1 / float(targetHeight); // of a pixel
-    if (intoTexture) {
-        glUniform1f(program.up, -1);
-        glUniform2f(program.pixelSize, width, height);
-        glUniform2f(program.firstPixel, 0, 0);
-    } else {
-        glUniform1f(program.up, 1);
-        glUniform2f(program.pixelSize, width, -height);
-        glUniform2f(program.firstPixel, 0, 1);
-    }
+    SetRows(program);
 }
 
 Program ProgramOf(Shader shader) {
@@ -151,10 +155,11 @@ Program ProgramOf(Shader shader) {
     return kPlain;
 }
 
-void Use(const Painter::Paint& paint) {
+// Lets the card draw with this shader and these pictures from now on.
+void UsePaint(const Painter::Paint& paint) {
     const Program program = ProgramOf(paint.shader);
     glUseProgram(programs[program].handle);
-    if (program != kPlain) Bind(GL_TEXTURE1, paint.second);
+    if (program != kPlain) Bind(GL_TEXTURE1, paint.second); // the plain shader doesn't read a second picture
     Bind(GL_TEXTURE0, paint.texture);
     glBindSampler(0, paint.isFullSize ? fullSizeSampler : 0);
     if (paint.isSolid)
@@ -175,15 +180,16 @@ void Clip(const std::optional<Rect>& clip) {
     glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
-// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. A texture's rows
+// count from the top, those of the window from the bottom.
 void CopyPicture(RenderTexture& into, const Rect& part) {
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const int firstRow = targetHeight - high, lastRow = targetHeight - low; // of a texture, which begins at the top
-    const int fromFirst = intoTexture ? firstRow : high, fromLast = intoTexture ? lastRow : low;
+    const int topInTexture = targetHeight - high, bottomInTexture = targetHeight - low;
+    const int top = intoTexture ? topInTexture : high, bottom = intoTexture ? bottomInTexture : low;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
-    Clip(std::nullopt);
-    glBlitFramebuffer(left, fromFirst, right, fromLast, left, firstRow, right, lastRow, GL_COLOR_BUFFER_BIT,
+    Clip(std::nullopt); // or it would cut the copy off; whatever is drawn next has its own
+    glBlitFramebuffer(left, top, right, bottom, left, topInTexture, right, bottomInTexture, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }
@@ -236,7 +242,7 @@ void graphics::Submit(const Painter& painter) {
     for (const Painter::Batch& batch : painter.batches) {
         if (batch.copy) CopyPicture(*batch.copy, *batch.clip);
         if (!batch.indexCount) continue;
-        Use(batch.paint);
+        UsePaint(batch.paint);
         Clip(batch.clip);
         glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
                             GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);

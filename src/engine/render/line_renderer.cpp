@@ -19,14 +19,15 @@ Texture& Band() {
 }
 
 // Returns the way from a point in the middle of a line to its left edge. At a corner it is longer, so that the line
-// keeps its width; a very sharp corner is cut off.
+// keeps its width, but not so long that a very sharp corner would stick out.
 Vec2 ToEdge(const std::vector<Vec3>& line, size_t i, float width) {
+    constexpr float kSharpest = 0.4f; // as a cosine
     const size_t last = line.size() - 1;
-    const bool isCorner = i > 0 && i < last;
-    const Vec2 before = Vec2(line[i] - line[i > 0 ? i - 1 : 0]).Unit();
-    const Vec2 behind = Vec2(line[std::min(i + 1, last)] - line[i]).Unit();
-    const Vec2 along = (before + behind).Unit();
-    const float stretch = isCorner ? 1 / std::max(along.Dot(behind), 0.4f) : 1;
+    const bool isCorner = i > 0 && i < last; // at an end of the line one of the following two is zero
+    const Vec2 toPoint = Vec2(line[i] - line[i > 0 ? i - 1 : 0]).Unit();
+    const Vec2 fromPoint = Vec2(line[std::min(i + 1, last)] - line[i]).Unit();
+    const Vec2 along = (toPoint + fromPoint).Unit();
+    const float stretch = isCorner ? 1 / std::max(along.Dot(fromPoint), kSharpest) : 1;
     return Vec2(-along.y, along.x) * (width / 2 * stretch);
 }
 }

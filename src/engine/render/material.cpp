@@ -37,7 +37,8 @@ template <class T> T& FindOrAdd(std::vector<std::unique_ptr<T>>& list, std::stri
     return *list.back();
 }
 
-void ReadMaterial(const Json& entry, const Material& material) {
+// Gives a material the shader, colour and numbers that its entry in content names. All else stays.
+void ReadMaterial(const Json& entry, Material& material) {
     if (auto shader = entry.find("shader"); shader != entry.end()) FromJson(material.shader, *shader);
     if (auto color = entry.find("color"); color != entry.end()) FromJson(material.color, *color);
     if (auto floats = entry.find("floats"); floats != entry.end())
@@ -54,7 +55,8 @@ void ReadMaterials() {
         ReadMaterial(entry, FindOrAdd(materials, entry.at("name").get<std::string>()));
 }
 
-// Numbers the layers from the back to the front, so that the one named "Default" gets 0.
+// Numbers the layers from the back to the front. "Default" always has 0, so those listed before it are below 0. If it
+// isn't listed, it lies behind all others.
 void ReadLayers() {
     layersAreRead = true;
     FindOrAdd(layers, "Default").id = 0;
@@ -62,8 +64,8 @@ void ReadLayers() {
     if (!content || !content->contains("sortingLayers")) return;
     const auto names = content->at("sortingLayers").get<std::vector<std::string>>();
     const auto standard = std::ranges::find(names, "Default");
-    const bool isStandardListed = standard != names.end(); // else it lies behind all others
-    int id = isStandardListed ? -int(standard - names.begin()) : 1;
+    const bool isStandardListed = standard != names.end();
+    int id = isStandardListed ? -int(standard - names.begin()) : 1; // of the first one
     for (const std::string& name : names) {
         FindOrAdd(layers, name).id = id;
         ++id;

@@ -13,6 +13,13 @@ uint32_t ToBytes(float r, float g, float b, float a) {
     return byte(r) | byte(g) << 8 | byte(b) << 16 | byte(a) << 24;
 }
 
+// Returns where a part of a picture lies in its texture. `uv` is the whole picture there, and counts from the top. The
+// part's lower left and upper right corners count from 0 to 1 from the bottom.
+Rect PartOfTexture(const Rect& uv, Vec2 lowerLeft, Vec2 upperRight) {
+    return {uv.x + uv.width * lowerLeft.x, uv.y + uv.height * (1 - upperRight.y),
+            uv.width * (upperRight.x - lowerLeft.x), uv.height * (upperRight.y - lowerLeft.y)};
+}
+
 // Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a
 // shader of their own: the other looks differ in the colours of their corners, so they share batches.
 Painter::Paint PaintFor(Texture* texture, const Material* material) {
@@ -80,7 +87,8 @@ void Painter::Begin(const View& view, bool isScreen) {
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
-// Sets with what the following calls draw. The two flags allow the renderer to draw it sooner.
+// Sets the texture and the material for what is drawn next. The two flags, as IsFullSize and IsSolid tell them, allow the
+// renderer to draw it faster.
 void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
     SetLook(material);
     Paint paint = PaintFor(texture, material);
@@ -98,7 +106,8 @@ void Painter::SetLook(const Material* material) {
     if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * kWhiteness, 0.f, 1.f);
 }
 
-// A small picture never counts as one: a batch of its own would cost more than it saves.
+// Returns whether a texture is drawn about as large as it is, so that its smaller sizes aren't needed. A small picture
+// never counts as one: a batch of its own would cost more than it saves.
 bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const {
     const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
     const bool isLarge = pixels.x * pixels.y > kLarge;
@@ -160,7 +169,8 @@ bool Painter::IsSeen(const HiddenParts::Area& area, float depth) {
     return isInView && !hidden_.IsHidden(place_, area, depth);
 }
 
-// A picture covers what is behind it as far as its colour's alpha says. Without alpha it is only added to it.
+// Returns a colour as the shader needs it for the material in use. A picture covers what is behind it as far as the
+// colour's alpha says. With an alpha of 0 it is only added to it.
 Painter::Colors Painter::Pack(Color color) const {
     constexpr uint32_t kNoGlow = 0;
     const Color c = color * tint_;
@@ -172,7 +182,7 @@ Painter::Colors Painter::Pack(Color color) const {
     return {ToBytes(r * rest, g * rest, b * rest, c.a), ToBytes(white, white, white, 0)};
 }
 
-// The space that it returns is only good until the next call.
+// Makes room for a mesh, which the caller fills in before the next call.
 Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     if (!canExtendBatch_) {
         nextBatch_.firstVertex = uint32_t(vertices.size());
@@ -204,24 +214,22 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture. `from` is its lower left corner and `to` its upper right one as it was
-// painted, so in a mirrored picture `from` lies on the right.
+// Draws what can be seen of an upright picture, which isn't flat. `from` is its lower left corner and `to` its upper
+// right one as it was painted, so in a mirrored picture `from` lies on the right.
 void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
     const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
                                  {std::max(from.x, to.x), std::max(from.y, to.y)}};
-    const Vec2 size{to.x - from.x, to.y - from.y}; // below zero where it is mirrored
+    const bool isMirrored = to.x < from.x, isUpsideDown = to.y < from.y;
+    const auto inPicture = [&](Vec2 at) { // from 0 to 1
+        return Vec2{(at.x - from.x) / (to.x - from.x), (at.y - from.y) / (to.y - from.y)};
+    };
     const float depth = from.z;
     for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, depth)) {
-        Vec2 start = strip.min, end = strip.max;
-        if (size.x < 0) std::swap(start.x, end.x);
-        if (size.y < 0) std::swap(start.y, end.y);
-        // How far through the picture the strip begins and ends, 0 to 1.
-        const float left = (start.x - from.x) / size.x, right = (end.x - from.x) / size.x;
-        const float low = (start.y - from.y) / size.y, high = (end.y - from.y) / size.y;
-        const Rect part{uv.x + uv.width * left, uv.y + uv.height * (1 - high), uv.width * (right - left),
-                        uv.height * (high - low)};
+        Vec2 start = strip.min, end = strip.max; // its corners as they were painted, too
+        if (isMirrored) std::swap(start.x, end.x);
+        if (isUpsideDown) std::swap(start.y, end.y);
         Quad({Vec3(start, depth), Vec3(start.x, end.y, depth), Vec3(end, depth), Vec3(end.x, start.y, depth)}, color,
-             part);
+             PartOfTexture(uv, inPicture(start), inPicture(end)));
     }
 }
 
@@ -234,9 +242,10 @@ void Painter::DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Colo
         Quad(corners, color, uv);
 }
 
-// Draws a sprite without its clear parts, because painting those takes as long as painting any others.
+// Draws a sprite without its clear parts, because painting those takes as long as painting any others. It is divided into
+// rows and columns, and `drawnParts` has a bit for each part, row by row from the top.
 void Painter::DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color) {
-    constexpr int kParts = Sprite::kParts; // in each row and column; the rows count from above
+    constexpr int kParts = Sprite::kParts; // in each row and column
     // Neighbours share their corners to the last digit, so that nothing shines through between them.
     const auto at = [&](int column, int row) {
         const Vec2 right = outline.right * (float(column) / kParts), up = outline.up * (float(kParts - row) / kParts);

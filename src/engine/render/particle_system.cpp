@@ -16,10 +16,10 @@ float Between(Vec2 range) {
     return range.x + (range.y - range.x) * float(particleChance >> 40) / float((1 << 24) - 1);
 }
 
-// Returns the value at `age` from a list of values that are spread evenly over a life.
-template <class T> T OverLife(const std::vector<T>& values, float age, T none) {
+// Returns the value at a part of a life, 0 to 1, from a list of values that are spread evenly over it.
+template <class T> T OverLife(const std::vector<T>& values, float partOfLife, T none) {
     if (values.empty()) return none;
-    float at = std::clamp(age, 0.f, 1.f) * float(values.size() - 1);
+    float at = std::clamp(partOfLife, 0.f, 1.f) * float(values.size() - 1);
     size_t first = size_t(at);
     return Lerp(values[first], values[std::min(first + 1, values.size() - 1)], at - float(first));
 }
@@ -69,11 +69,12 @@ void PutIntoWorld(Particle& particle, const Placement& object) {
     particle.size *= std::abs(object.scale.y);
 }
 
-// Returns how a particle lies where it flies: in the world, or as seen from the system's object.
-Placement PlacementOf(const Particle& particle, const ParticleSystem& system, float age) {
+// Returns how a particle lies where it flies: in the world, or as seen from the system's object. `partOfLife` goes from
+// 0 to 1.
+Placement PlacementOf(const Particle& particle, const ParticleSystem& system, float partOfLife) {
     const Vec2 flight = particle.velocity + system.drift;
     const float angle = system.facesMotion ? flight.Angle() + particle.rotation : particle.rotation;
-    const float size = particle.size * OverLife(system.sizeOverLife, age, 1.f);
+    const float size = particle.size * OverLife(system.sizeOverLife, partOfLife, 1.f);
     Placement placement;
     placement.position = particle.position;
     placement.xAxis = Vec2(std::cos(angle * kDegrees), std::sin(angle * kDegrees)) * size;
@@ -162,15 +163,13 @@ void ParticleSystem::LateUpdate() {
 void ParticleSystem::Run(float seconds) {
     Move(seconds);
     const float roundEnd = std::max(duration, 0.01f);
-    while (isPlaying_ && seconds > 0) {
-        const bool isRoundOver = time_ + seconds >= roundEnd;
-        if (!isRoundOver) {
-            GiveOffUntil(time_ + seconds);
-            return;
-        }
-        const float left = seconds - (roundEnd - time_); // for the next round
-        GiveOffUntil(roundEnd);
-        seconds = left;
+    float secondsLeft = seconds;
+    while (isPlaying_ && secondsLeft > 0) {
+        const float timeLeftInRound = roundEnd - time_;
+        const bool isRoundOver = time_ + secondsLeft >= roundEnd;
+        GiveOffUntil(isRoundOver ? roundEnd : time_ + secondsLeft);
+        if (!isRoundOver) return;
+        secondsLeft -= timeLeftInRound;
         time_ = 0;
         isPlaying_ = loop;
     }
@@ -218,9 +217,9 @@ void ParticleSystem::Move(float seconds) {
 void ParticleSystem::Draw(Painter& painter) {
     const Placement& own = Object().World();
     for (const Particle& particle : particles) {
-        const float age = particle.age / particle.lifetime; // from 0 to 1
-        const Color color = particle.color * OverLife(colorOverLife, age, Color());
-        Placement placement = PlacementOf(particle, *this, age);
+        const float partOfLife = particle.age / particle.lifetime;
+        const Color color = particle.color * OverLife(colorOverLife, partOfLife, Color());
+        Placement placement = PlacementOf(particle, *this, partOfLife);
         if (!inWorld) placement = MovedWith(own, placement);
         if (particle.sprite)
             painter.Draw(*particle.sprite, placement, color, material.Get());

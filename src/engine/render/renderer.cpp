@@ -78,16 +78,12 @@ bool IsSeenBy(const Camera& camera, const Drawable& drawable) {
     return isOnSeenLayer && !drawable.IsOnScreen();
 }
 
-// Lets the painter collect a drawable. One that fails is logged, and the others are still drawn.
+// Lets a drawable draw into the painter. One that fails is logged, and the others are still drawn.
 void Collect(size_t place) {
     Drawable* drawable = sorted[place].drawable;
     framePainter.SetPlace(place);
-    try {
-        drawable->Draw(framePainter);
-    } catch (...) {
-        Guard(drawable, "Draw", [] { throw; });
-    }
-    framePainter.SetClip(std::nullopt);
+    Guard(drawable, "Draw", [drawable] { drawable->Draw(framePainter); });
+    framePainter.SetClip(std::nullopt); // which it may have left behind
 }
 
 // Before anything is drawn, all say what they will hide, so that nobody paints there in vain.
@@ -177,16 +173,16 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Waiting for the screen takes the place of the frame limit, because both together would miss every other picture. So a
-// limit of half the screen's pace means that each frame is shown for two of the screen's pictures.
+// Lets each frame wait for the screen, or not. That takes the place of the frame limit, because both together would miss
+// every other picture: with a limit of half the screen's pace each frame is shown for two of the screen's pictures.
 void ChoosePace(bool withVsync) {
     constexpr int kDontWait = 0;
-    const int rate = Renderer::RefreshRate();
-    const int picturesPerFrame = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
+    const int screenRate = Renderer::RefreshRate();
+    const int picturesPerFrame = frameLimit > 0 ? std::max(1, screenRate / frameLimit) : 1;
     const bool isAccepted = SDL_GL_SetSwapInterval(withVsync ? picturesPerFrame : kDontWait) == 0;
     isVsync = withVsync && isAccepted;
-    // Some drivers accept and still don't wait. This limit holds them back, and ends too soon to disturb the others.
-    shortestVsyncFrame = FrameLength(rate) * picturesPerFrame * 4 / 5;
+    // Some drivers accept and still don't wait, so the game itself waits a little less than they should.
+    shortestVsyncFrame = FrameLength(screenRate) * picturesPerFrame * 4 / 5;
 }
 
 bool IsMinimised() {
@@ -205,35 +201,39 @@ void WaitForFrameLimit() {
     lastFrameDue = std::max(due, earliest);
 }
 
-// Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen. Where that
-// takes too long the parts are shown as they come, so that nothing stands still half drawn.
-void ShowWhenWhole() {
+// Nothing appears piece by piece: a frame in which pictures are missing isn't shown. Where that takes too long the pieces
+// are shown as they come, until a frame is whole again. Returns whether this one may be shown.
+bool DecideToShow(bool isWhole, std::chrono::steady_clock::duration sinceLastShown) {
     constexpr std::chrono::seconds kLongestWait{4};
+    static bool showsPieces = false;
+    if (isWhole)
+        showsPieces = false;
+    else if (sinceLastShown > kLongestWait)
+        showsPieces = true;
+    return isWhole || showsPieces;
+}
+
+// Brings the frame to the screen, unless the one before is to stay there until all pictures have been read.
+void ShowWhenWhole() {
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
-    static bool showsPieces = false; // until the next whole picture
     if (IsMinimised()) {
         lastShown = now;
         return;
     }
     const bool isWhole = !Atlases::WasAnyMissed();
-    const bool takesTooLong = now - lastShown > kLongestWait;
-    Atlases::ForgetMissed();
-    if (isWhole)
-        showsPieces = false;
-    else if (takesTooLong)
-        showsPieces = true;
-    isHeldBack = !isWhole && !showsPieces;
+    Atlases::ForgetMissed(); // the next frame is looked at by itself
+    isHeldBack = !DecideToShow(isWhole, now - lastShown);
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);
     lastShown = now;
 }
 
-// Draws by itself what `draw` collects and reads it back.
+// Calls `draw(target)`, which draws into a texture instead of the window, and returns the pixels.
 template <class Call> std::vector<uint8_t> DrawAside(int pictureWidth, int pictureHeight, Call draw) {
     if (!MakeContext()) return {};
     Ref<RenderTexture> picture = RenderTexture::Make(pictureWidth, pictureHeight);
-    Atlases::SetPatient(true);
+    Atlases::SetPatient(true); // so that nothing is missing: this picture isn't drawn a second time
     draw(picture.Get());
     Atlases::SetPatient(false);
     std::vector<uint8_t> pixels = graphics::Read(*picture);
@@ -271,14 +271,16 @@ void Renderer::Stop() {
     context = nullptr;
 }
 
-// Draws a frame, unless it is one to skip, and waits until the next one is due.
+// Ends a frame in a window: draws and shows it, and waits until the next one is due. One that KeepPicture skips takes as
+// long, but the picture before stays.
 static void DrawInWindow() {
     if (!IsMinimised()) ReadSize();
-    Atlases::GoOnLoading(isHeldBack);
+    const bool isScreenWaiting = isHeldBack; // the last frame wasn't shown, because pictures were missing
+    Atlases::GoOnLoading(isScreenWaiting);
     const bool isSkipped = framesToSkip > 0;
     if (isSkipped) --framesToSkip;
     if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
-    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
+    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count(); // without waiting
     if (!isSkipped) ShowWhenWhole();
     WaitForFrameLimit();
     frameBegan = std::chrono::steady_clock::now();
@@ -310,6 +312,7 @@ bool Renderer::SavePicture(const std::string& path) {
     return SavePicture(path, TakePicture());
 }
 
+// The pixels are those of TakePicture, so they have the size of the screen.
 bool Renderer::SavePicture(const std::string& path, std::vector<uint8_t> pixels) {
     if (pixels.empty()) return false;
     for (size_t alpha = 3; alpha < pixels.size(); alpha += 4) pixels[alpha] = 255; // as on the screen, nothing is clear

@@ -29,9 +29,11 @@ void SolidGround::LayCells(std::span<const Vec2> outline, float margin) {
     rows_ = int((max.y - min.y + 2 * margin) / kCell);
 }
 
-// Returns for each cell whether its middle lies inside the outline: then it has an odd number of edges on its left.
+// Returns for each cell whether its middle lies inside the outline: then it has an odd number of edges on its left. So
+// each edge turns the answer round for all cells to the right of it.
 std::vector<bool> SolidGround::FindCellsInside(std::span<const Vec2> outline) const {
-    std::vector<bool> isInside(IndexOf(0, size_t(rows_) + 1));
+    const size_t cellCount = IndexOf(0, size_t(rows_) + 1); // with one more row and column, for what lies on the border
+    std::vector<bool> isInside(cellCount);
     for (size_t i = 0; i < outline.size(); ++i) {
         const Vec2 from = outline[i] - corner_, to = outline[(i + 1) % outline.size()] - corner_;
         for (int row = 0; row < rows_; ++row) {
@@ -39,8 +41,8 @@ std::vector<bool> SolidGround::FindCellsInside(std::span<const Vec2> outline) co
             const bool isCrossed = (from.y < middle) != (to.y < middle);
             if (!isCrossed) continue;
             const float edge = from.x + (to.x - from.x) * (middle - from.y) / (to.y - from.y);
-            const size_t firstBehind = CellAt(edge + kCell / 2, columns_);
-            for (size_t column = firstBehind; column < size_t(columns_); ++column)
+            const size_t firstOnRight = CellAt(edge + kCell / 2, columns_); // whose middle lies there
+            for (size_t column = firstOnRight; column < size_t(columns_); ++column)
                 isInside[IndexOf(column, size_t(row))].flip();
         }
     }

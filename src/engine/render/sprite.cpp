@@ -139,7 +139,8 @@ void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.texture = nullptr;
 }
 
-// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen.
+// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen. An atlas counts as one
+// for the screen if most of its sprites have about a pixel for each unit of their drawing.
 void ReadList(Atlas& atlas) {
     const std::optional<AtlasFile> file = AtlasFile::Read(atlas.name);
     if (!file) return;
@@ -167,15 +168,15 @@ void ReadNewAtlases() {
     }
 }
 
-// The whole of a checkered square stands in for each of its sprites.
+// Its pixels can't be read. TextureToDraw gives its sprites a checkered square instead, and each shows the whole of that.
 void MarkAsDamaged(Atlas& atlas) {
     atlas.state = Atlas::Damaged;
     for (auto& [name, sprite] : sprites)
         if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1};
 }
 
-// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them
-// yet, they are read now.
+// Takes over the pixels that a worker has read, so that they can be sent to the graphics card. If he has not, they are
+// read now; if he is at it, this waits. Until they are sent the atlas is drawn with its former texture.
 void TakePixels(Atlas& atlas) {
     const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
     atlas.reading = nullptr;
@@ -249,7 +250,8 @@ void ReserveTexture(Atlas& atlas) {
     if (atlas.isForScreen) graphics::SharpenSqueezed(*atlas.texture);
 }
 
-// Sends the next rows of one size: about so many bytes, but at least one row. Returns how many bytes that were.
+// Sends the next rows: about so many bytes, but at least one row. The pixels hold one size of the atlas after the other,
+// each half the one before. Returns how many bytes were sent.
 size_t SendRows(Atlas& atlas, size_t most) {
     const int width = atlas.texture->width >> atlas.level, height = atlas.texture->height >> atlas.level;
     const size_t bytesInRow = size_t(width) * 4;
@@ -339,13 +341,17 @@ static Texture* Checkers() {
     return checkers.Get();
 }
 
-// Returns the atlas's picture as far as it is there by now. Who asks wants to draw it, so it is loaded from now on.
-static Texture* TextureToDraw(Atlas& atlas) {
-    const bool isPatient = patience > 0;
-    if (atlas.state != Atlas::Ready && isPatient) LoadNow(atlas);
+// Somebody wants to draw an atlas that isn't there. It is loaded at once if he waits for it, and else before all others.
+static void HurryLoading(Atlas& atlas) {
+    const bool isWaitedFor = patience > 0;
+    if (isWaitedFor) LoadNow(atlas);
     if (atlas.state == Atlas::Out) Enqueue(atlas);
     if (atlas.state == Atlas::Waiting) MoveToFront(atlas);
+}
 
+// Returns the picture of an atlas that is about to be drawn. While it is being loaded that is the former one, or none.
+static Texture* TextureToDraw(Atlas& atlas) {
+    if (atlas.state != Atlas::Ready) HurryLoading(atlas);
     if (atlas.state == Atlas::Ready) return atlas.texture.Get();
     if (atlas.state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
     if (!atlas.former) isMissed = true;
@@ -383,17 +389,16 @@ float Atlases::Progress(std::string_view name) {
     return count ? done / count : 1;
 }
 
-// Reads an atlas again, in the size that is wanted now. What is on the screen stays there until then.
+// Reads an atlas again, in the size that is wanted now. Until then it is drawn with the texture that it is drawn with
+// now: its own, or the former one if it was still being read.
 static void ReadAnew(Atlas& atlas) {
-    const bool isDrawn = atlas.state == Atlas::Ready && Renderer::Window(); // else it may be in its former size
-    const Ref<Texture> shown = isDrawn ? atlas.texture : atlas.former;
-    if (isDrawn)
-        atlas.texture = nullptr; // or it would be dropped, too
-    else
-        atlas.former = nullptr;
+    const bool isReady = atlas.state == Atlas::Ready && Renderer::Window();
+    Ref<Texture>& drawn = isReady ? atlas.texture : atlas.former;
+    const Ref<Texture> kept = drawn;
+    drawn = nullptr; // so that it isn't dropped with the rest
     Drop(atlas);
     Enqueue(atlas);
-    atlas.former = shown;
+    atlas.former = kept;
 }
 
 void Atlases::SetSize(int newQuarters) {
@@ -444,6 +449,7 @@ void Atlases::SetPatient(bool patient) {
     patience += patient ? 1 : -1;
 }
 
+// Called when the engine stops. By then it has waited for all that was being read in the background.
 void Atlases::Clear() {
     for (auto& [name, atlas] : atlases) Drop(*atlas);
     for (auto& [name, sprite] : sprites) { // they stay, and find their pictures when content is opened again

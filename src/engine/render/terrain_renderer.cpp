@@ -40,8 +40,8 @@ struct Mesh {
     }
 };
 
-// Draws the pieces that can be seen. Each is a fan of triangles, which share the first corner.
-void Draw(Painter& painter, const Mesh& mesh, float depth, Painter::Colors colors) {
+// Draws the pieces that can be seen. Each has at least three corners, and is a fan of triangles that share the first.
+void DrawMesh(Painter& painter, const Mesh& mesh, float depth, Painter::Colors colors) {
     for (const Mesh::Piece& piece : mesh.pieces) {
         if (!painter.IsSeen(piece.area, depth)) continue;
         const size_t triangles = piece.count - 2;
@@ -77,9 +77,9 @@ std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, Keep part) {
     return kept;
 }
 
-// The heights at both ends of an upright slice.
+// The lower or upper side of rock in an upright slice: how high it is at the slice's left and right end.
 struct Side {
-    float left, right;
+    float leftY, rightY;
 };
 
 // Adds a side for each edge of the outline that crosses a slice. No corner lies within it, so each edge crosses it
@@ -95,20 +95,24 @@ void AddSides(const std::vector<Vec2>& outline, float left, float right, std::ve
     }
 }
 
-// Adds the rock between two sides of a slice, one piece for each tile.
+// Returns a corner with what a tile shows there. The tile's own lower left corner is at `tileCorner`.
+Corner OnTile(const Sprite& tile, Vec2 tileCorner, Vec2 at) {
+    const Vec2 part = (at - tileCorner) * Vec2(1 / tile.picture.width, 1 / tile.picture.height); // 0 to 1, upward
+    return {at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}};
+}
+
+// Adds the rock between two sides of a slice from `left` to `right`, one piece for each of the tiles above each other.
 void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
-    const std::vector<Vec2> slice = {{left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
-    const Vec2 size{tile.picture.width, tile.picture.height};
-    const float tileLeft = std::floor((left + right) / 2 / size.x) * size.x;
-    const float lowestTile = std::floor(std::min(low.left, low.right) / size.y) * size.y;
-    const float top = std::max(high.left, high.right);
+    const std::vector<Vec2> slice = {{left, low.leftY}, {left, high.leftY}, {right, high.rightY}, {right, low.rightY}};
+    const float tileWidth = tile.picture.width, tileHeight = tile.picture.height;
+    const float tileLeft = std::floor((left + right) / 2 / tileWidth) * tileWidth;
+    const float lowestTile = std::floor(std::min(low.leftY, low.rightY) / tileHeight) * tileHeight;
+    const float top = std::max(high.leftY, high.rightY);
     std::vector<Corner> piece;
-    for (float tileLow = lowestTile; tileLow < top; tileLow += size.y) {
+    for (float tileLow = lowestTile; tileLow < top; tileLow += tileHeight) {
         piece.clear();
-        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + size.y, Keep::Below)) {
-            const Vec2 part = (at - Vec2{tileLeft, tileLow}) * Vec2(1 / size.x, 1 / size.y); // of the tile, 0 to 1
-            piece.push_back({at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}});
-        }
+        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + tileHeight, Keep::Below))
+            piece.push_back(OnTile(tile, {tileLeft, tileLow}, at));
         mesh.Add(piece);
     }
 }
@@ -133,6 +137,7 @@ std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts:
 }
 
 // Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
+// The outline must not cross itself.
 void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
     constexpr float kNoSlice = 1e-3f; // units: where two cuts fall together
     HiddenParts::Area rock = AreaAround(outline);
@@ -147,7 +152,7 @@ void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin
         // Rock around a room also has a lower and an upper end, where the margin ends.
         if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
         AddSides(outline, left, right, sides);
-        std::ranges::sort(sides, {}, [](const Side& side) { return side.left + side.right; });
+        std::ranges::sort(sides, {}, [](const Side& side) { return side.leftY + side.rightY; });
         // On the way up, rock begins at one side and ends at the next, air follows, and so on.
         for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
             AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
@@ -171,23 +176,29 @@ Edge KindOf(Vec2 along) {
     return up > kSteep ? Edge::Floor : up < -kSteep ? Edge::Ceiling : Edge::Wall;
 }
 
+// Returns a corner of a closed outline between two kinds of edges, or the last one when all edges are of one kind.
+size_t FindChangeOfKind(const std::vector<Vec2>& outline) {
+    const size_t last = outline.size() - 1;
+    Edge kindBefore = KindOf((outline[0] - outline[last]).Unit());
+    for (size_t i = 0; i < last; ++i) {
+        const Edge kind = KindOf((outline[i + 1] - outline[i]).Unit());
+        if (kind != kindBefore) return i;
+        kindBefore = kind;
+    }
+    return last;
+}
+
 // Cuts an outline into stretches that are all floor, all wall or all ceiling.
 std::vector<Stretch> FindStretches(const std::vector<Vec2>& outline, bool isClosed) {
-    const size_t count = outline.size();
-    const auto corner = [&](size_t i) { return outline[i % count]; };
-    const auto kindOfEdge = [&](size_t i) { return KindOf((corner(i + 1) - corner(i)).Unit()); };
-
-    size_t first = 0;
-    if (isClosed) // begins where the kind changes, so that no stretch is cut in two
-        while (first + 1 < count && kindOfEdge(first) == kindOfEdge(first + count - 1)) ++first;
-
+    const size_t corners = outline.size(), edges = isClosed ? corners : corners - 1;
+    const size_t first = isClosed ? FindChangeOfKind(outline) : 0; // or the first stretch would be cut in two
     std::vector<Stretch> stretches;
-    const size_t edges = isClosed ? count : count - 1;
     for (size_t i = first; i < first + edges; ++i) {
-        const Edge kind = kindOfEdge(i);
+        const Vec2 from = outline[i % corners], to = outline[(i + 1) % corners];
+        const Edge kind = KindOf((to - from).Unit());
         const bool beginsStretch = stretches.empty() || stretches.back().edge != kind;
-        if (beginsStretch) stretches.push_back({kind, {corner(i)}});
-        stretches.back().points.push_back(corner(i + 1));
+        if (beginsStretch) stretches.push_back({kind, {from}});
+        stretches.back().points.push_back(to);
     }
     return stretches;
 }
@@ -198,15 +209,15 @@ float LengthOf(const std::vector<Vec2>& points) {
     return length;
 }
 
-// Returns the way from a point of a line to the air beside it. It is longer at a corner, where the strip would get too
-// thin otherwise.
+// Returns the way from a point of a line to the air, which is on its left. It is longer at a corner, where the strip
+// would get too thin otherwise, but never more than twice as long.
 Vec2 TowardAir(const std::vector<Vec2>& points, size_t i) {
     const size_t last = points.size() - 1;
-    const bool isCorner = i > 0 && i < last;
-    const Vec2 before = (points[i] - points[i > 0 ? i - 1 : 0]).Unit();
-    const Vec2 behind = (points[std::min(i + 1, last)] - points[i]).Unit();
-    const Vec2 along = (before + behind).Unit();
-    const float stretched = isCorner ? 1 / std::max(along.Dot(behind), 0.5f) : 1;
+    const bool isCorner = i > 0 && i < last; // at an end of the line one of the following two is zero
+    const Vec2 toPoint = (points[i] - points[i > 0 ? i - 1 : 0]).Unit();
+    const Vec2 fromPoint = (points[std::min(i + 1, last)] - points[i]).Unit();
+    const Vec2 along = (toPoint + fromPoint).Unit();
+    const float stretched = isCorner ? 1 / std::max(along.Dot(fromPoint), 0.5f) : 1;
     return Vec2(-along.y, along.x) * stretched;
 }
 
@@ -281,20 +292,23 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
+// Returns the way from a corner of an inked outline to the left edge of the ink. It is longer at a sharp corner, so that
+// the line keeps its width there, but never more than twice as long.
+Vec2 ToEdgeOfInk(const std::vector<Vec2>& outline, size_t corner, float width) {
+    const size_t count = outline.size();
+    const Vec2 toCorner = (outline[corner] - outline[(corner + count - 1) % count]).Unit();
+    const Vec2 fromCorner = (outline[(corner + 1) % count] - outline[corner]).Unit();
+    const Vec2 along = (toCorner + fromCorner).Unit();
+    return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(fromCorner), 0.5f));
+}
+
 // Draws a plain line all around, which closes the corners where strips run out.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
-    const size_t count = outline.size();
-    // The way from the middle of the line to its edge is longer at a corner, so that the line keeps its width there.
-    const auto toEdge = [&](size_t i) {
-        const Vec2 before = (outline[i] - outline[(i + count - 1) % count]).Unit();
-        const Vec2 behind = (outline[(i + 1) % count] - outline[i]).Unit();
-        const Vec2 along = (before + behind).Unit();
-        return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(behind), 0.5f));
-    };
-    for (size_t i = 0; i < count; ++i) {
-        const size_t next = (i + 1) % count;
-        const Vec2 from = outline[i], fromEdge = toEdge(i), to = outline[next], endEdge = toEdge(next);
-        const Corner corners[] = {{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}};
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const size_t next = (i + 1) % outline.size();
+        const Vec2 from = outline[i], to = outline[next];
+        const Vec2 fromSide = ToEdgeOfInk(outline, i, width), toSide = ToEdgeOfInk(outline, next, width);
+        const Corner corners[] = {{from - fromSide, {}}, {from + fromSide, {}}, {to + toSide, {}}, {to - toSide, {}}};
         mesh.Add(corners);
     }
 }
@@ -313,7 +327,7 @@ std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<
         const bool isBetweenThem = part >= 0 && part <= 1;
         if (isBetweenThem) return from + way * part;
     }
-    return at;
+    return at; // a sprite that lies wholly beside its own place may have none on the line
 }
 }
 
@@ -439,8 +453,9 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     if (!isBareLine) {
         const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
         picture_->AddRock(outline, isOutside, margin);
-        const bool isAirOnRight = IsClockwise(outline) == isOutside;
-        if (isAirOnRight) std::reverse(outline.begin(), outline.end()); // strips need it on their left
+        const bool isInsideOnLeft = !IsClockwise(outline);
+        const bool isAirOnLeft = isOutside ? isInsideOnLeft : !isInsideOnLeft;
+        if (!isAirOnLeft) std::reverse(outline.begin(), outline.end()); // where strips and plants need it
         if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
     }
     const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);
@@ -488,7 +503,7 @@ void TerrainRenderer::Draw(Painter& painter) {
         const bool isInk = !layer.sprite;
         if (isInk) {
             painter.Use(nullptr, material.Get());
-            ::Draw(painter, layer.mesh, depth, painter.Pack(color * Look().inkColor));
+            DrawMesh(painter, layer.mesh, depth, painter.Pack(color * Look().inkColor));
             continue;
         }
         const Sprite& sprite = *layer.sprite;
@@ -496,6 +511,6 @@ void TerrainRenderer::Draw(Painter& painter) {
         if (!texture || layer.mesh.corners.empty()) continue;
         painter.Use(texture, material.Get(), IsFullSize(painter, sprite, *texture, depth),
                     Painter::IsSolid(sprite, color, material.Get()));
-        ::Draw(painter, layer.mesh, depth, painter.Pack(color));
+        DrawMesh(painter, layer.mesh, depth, painter.Pack(color));
     }
 }

@@ -90,7 +90,7 @@ RenderTexture::~RenderTexture() {
     if (target_) glDeleteFramebuffers(1, &target_);
 }
 
-// Returns the card's number for drawing into the texture, which is clear at first.
+// Returns the card's number for drawing into the texture, which is clear at first. The caller binds it.
 unsigned RenderTexture::Target() {
     if (target_) return target_;
     const unsigned picture = Handle();
