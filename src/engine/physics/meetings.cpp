@@ -7,10 +7,10 @@
 namespace {
 constexpr int kMostHits = 32; // in one step of one projectile: a bullet in a wedge turns for ever
 constexpr float kThinnestRay = 0.02f;
-constexpr float kDepth = 0.01f;  // how far a projectile is put into what it hit, so that they count as touching
-constexpr float kParted = 0.05f; // a projectile farther off than this has left
+constexpr float kDepth = 0.01f;       // how far a projectile is put into what it hit, so that they count as touching
+constexpr float kParted = 0.05f;      // a projectile farther off than this has left
 constexpr float kSameMoment = 0.001f; // units of the way between hits that count as one
-constexpr float kAlongWall = 0.02f; // the sine of the angle up to which a way along a wall doesn't lead away from it
+constexpr float kAlongWall = 0.02f;   // the sine of the angle up to which a way along a wall doesn't lead away from it
 
 // Calls `call(component)` for all components of the object as they are now. Whoever is told may add, destroy and switch
 // off anything.
@@ -388,8 +388,8 @@ void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
     if (ahead.StopAtCircle(circle.center, circle.radius)) KeepIfFirst(flight, other, ahead.part);
 }
 
-// Meets a wall that the shape touches when its flight starts. A wall is met once, and not again while the shape stays at
-// it. Only when the way leads off from each side that is touched, another side may still be ahead.
+// Meets a wall that the shape touches when its flight starts. A wall is met once, and not again while the shape stays
+// at it. Only when the way leads off from each side that is touched, another side may still be ahead.
 void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     Obstacle& wall = obstacles_[face.obstacle];
     const Sweep& sweep = flight.sweep;

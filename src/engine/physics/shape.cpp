@@ -28,8 +28,8 @@ float Shape::SignedArea() const {
     return area / 2;
 }
 
-// Called whenever the points have been filled in. Works out what the questions to the shape rely on: its bounds, and for
-// one with an inside the order of its points.
+// Called whenever the points have been filled in. Works out what the questions to the shape rely on: its bounds, and
+// for one with an inside the order of its points.
 void Shape::Finish() {
     bandStarts_.clear();
     const bool isEmpty = kind != Circle && points.empty();

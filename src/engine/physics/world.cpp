@@ -118,7 +118,7 @@ bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
 // A collider was switched on. Queries find it from now on, and bodies meet it from the next step.
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
-    Collider::State& state = *collider.state_; // what isn't set here is worked out by Rebuild
+    Collider::State& state = *collider.state_;         // what isn't set here is worked out by Rebuild
     if (collider.isTrigger) state.touching.reserve(8); // now, and not one by one in the middle of a fight
     state.isLive = true;
     state.isBodyKnown = false; // it may have got another parent while it was off
@@ -241,8 +241,8 @@ void PhysicsWorld::BringUpToDate(const Collider& live) {
     BringUpToDate();
 }
 
-// Works out anew all that the physics knows of a collider that has come, moved or changed. The body comes first: it says
-// whether the collider is there at all. Tree and fixtures come last, because they follow the shape.
+// Works out anew all that the physics knows of a collider that has come, moved or changed. The body comes first: it
+// says whether the collider is there at all. Tree and fixtures come last, because they follow the shape.
 void PhysicsWorld::Rebuild(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
@@ -346,7 +346,8 @@ void PhysicsWorld::UpdateFixtures(Collider& collider) {
     if (holder) FitFixtures(collider, *holder, place); // else its body comes to the solver in the next step
 }
 
-// Makes a solid collider's fixtures anew, unless they still have its shape. `place` is that of the object that moves it.
+// Makes a solid collider's fixtures anew, unless they still have its shape. `place` is that of the object that moves
+// it.
 void PhysicsWorld::FitFixtures(Collider& collider, b2Body& holder, const Placement& place) {
     Collider::State& state = StateOf(collider);
     ListCorners(state.shape, place, corners_);

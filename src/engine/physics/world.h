@@ -39,9 +39,9 @@ struct Proxy {
 
 struct Collider::State {
     bool isLive = false;
-    bool isPresent = false;   // live, and its body is simulated
-    bool wasTrigger = false;  // as of the last step
-    bool hasChanged = false;  // it is in the list of those to be rebuilt
+    bool isPresent = false;      // live, and its body is simulated
+    bool wasTrigger = false;     // as of the last step
+    bool hasChanged = false;     // it is in the list of those to be rebuilt
     bool mustCheckPairs = false; // it is in the list of those whose pairs may begin or end in this step
 
     Body* body = nullptr; // the one that moves it; none for walls
@@ -172,7 +172,7 @@ private:
         Collider& own;
         Sweep sweep;
         float sameMoment; // hits that are nearer together than this part of the way count as one
-        Hit first;    // of this shape or another one of its body
+        Hit first;        // of this shape or another one of its body
     };
     struct Obstacle { // a collider near the way of a flight
         Collider* collider;

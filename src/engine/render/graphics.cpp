@@ -123,8 +123,8 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader how the rows lie in what Target has chosen: a texture has its first row on top, the window has it at the
-// bottom. From `pixelSize` and `firstPixel` the shader finds each pixel's place in a texture of the whole screen.
+// Tells a shader how the rows lie in what Target has chosen: a texture has its first row on top, the window has it at
+// the bottom. From `pixelSize` and `firstPixel` the shader finds each pixel's place in a texture of the whole screen.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {
@@ -180,8 +180,8 @@ void Clip(const std::optional<Rect>& clip) {
     glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
-// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. A texture's rows
-// count from the top, those of the window from the bottom.
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. A texture's
+// rows count from the top, those of the window from the bottom.
 void CopyPicture(RenderTexture& into, const Rect& part) {
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
     const int topInTexture = targetHeight - high, bottomInTexture = targetHeight - low;

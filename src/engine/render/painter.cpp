@@ -87,8 +87,8 @@ void Painter::Begin(const View& view, bool isScreen) {
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
-// Sets the texture and the material for what is drawn next. The two flags, as IsFullSize and IsSolid tell them, allow the
-// renderer to draw it faster.
+// Sets the texture and the material for what is drawn next. The two flags, as IsFullSize and IsSolid tell them, allow
+// the renderer to draw it faster.
 void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
     SetLook(material);
     Paint paint = PaintFor(texture, material);
@@ -242,8 +242,8 @@ void Painter::DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Colo
         Quad(corners, color, uv);
 }
 
-// Draws a sprite without its clear parts, because painting those takes as long as painting any others. It is divided into
-// rows and columns, and `drawnParts` has a bit for each part, row by row from the top.
+// Draws a sprite without its clear parts, because painting those takes as long as painting any others. It is divided
+// into rows and columns, and `drawnParts` has a bit for each part, row by row from the top.
 void Painter::DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color) {
     constexpr int kParts = Sprite::kParts; // in each row and column
     // Neighbours share their corners to the last digit, so that nothing shines through between them.

@@ -173,8 +173,9 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Lets each frame wait for the screen, or not. That takes the place of the frame limit, because both together would miss
-// every other picture: with a limit of half the screen's pace each frame is shown for two of the screen's pictures.
+// Lets each frame wait for the screen, or not. That takes the place of the frame limit, because both together would
+// miss every other picture: with a limit of half the screen's pace each frame is shown for two of the screen's
+// pictures.
 void ChoosePace(bool withVsync) {
     constexpr int kDontWait = 0;
     const int screenRate = Renderer::RefreshRate();
@@ -201,8 +202,8 @@ void WaitForFrameLimit() {
     lastFrameDue = std::max(due, earliest);
 }
 
-// Nothing appears piece by piece: a frame in which pictures are missing isn't shown. Where that takes too long the pieces
-// are shown as they come, until a frame is whole again. Returns whether this one may be shown.
+// Nothing appears piece by piece: a frame in which pictures are missing isn't shown. Where that takes too long the
+// pieces are shown as they come, until a frame is whole again. Returns whether this one may be shown.
 bool DecideToShow(bool isWhole, std::chrono::steady_clock::duration sinceLastShown) {
     constexpr std::chrono::seconds kLongestWait{4};
     static bool showsPieces = false;
@@ -271,8 +272,8 @@ void Renderer::Stop() {
     context = nullptr;
 }
 
-// Ends a frame in a window: draws and shows it, and waits until the next one is due. One that KeepPicture skips takes as
-// long, but the picture before stays.
+// Ends a frame in a window: draws and shows it, and waits until the next one is due. One that KeepPicture skips takes
+// as long, but the picture before stays.
 static void DrawInWindow() {
     if (!IsMinimised()) ReadSize();
     const bool isScreenWaiting = isHeldBack; // the last frame wasn't shown, because pictures were missing

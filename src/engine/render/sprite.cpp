@@ -139,8 +139,8 @@ void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.texture = nullptr;
 }
 
-// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen. An atlas counts as one
-// for the screen if most of its sprites have about a pixel for each unit of their drawing.
+// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen. An atlas counts as
+// one for the screen if most of its sprites have about a pixel for each unit of their drawing.
 void ReadList(Atlas& atlas) {
     const std::optional<AtlasFile> file = AtlasFile::Read(atlas.name);
     if (!file) return;
@@ -168,7 +168,8 @@ void ReadNewAtlases() {
     }
 }
 
-// Its pixels can't be read. TextureToDraw gives its sprites a checkered square instead, and each shows the whole of that.
+// Its pixels can't be read. TextureToDraw gives its sprites a checkered square instead, and each shows the whole of
+// that.
 void MarkAsDamaged(Atlas& atlas) {
     atlas.state = Atlas::Damaged;
     for (auto& [name, sprite] : sprites)
@@ -250,8 +251,8 @@ void ReserveTexture(Atlas& atlas) {
     if (atlas.isForScreen) graphics::SharpenSqueezed(*atlas.texture);
 }
 
-// Sends the next rows: about so many bytes, but at least one row. The pixels hold one size of the atlas after the other,
-// each half the one before. Returns how many bytes were sent.
+// Sends the next rows: about so many bytes, but at least one row. The pixels hold one size of the atlas after the
+// other, each half the one before. Returns how many bytes were sent.
 size_t SendRows(Atlas& atlas, size_t most) {
     const int width = atlas.texture->width >> atlas.level, height = atlas.texture->height >> atlas.level;
     const size_t bytesInRow = size_t(width) * 4;
@@ -341,7 +342,8 @@ static Texture* Checkers() {
     return checkers.Get();
 }
 
-// Somebody wants to draw an atlas that isn't there. It is loaded at once if he waits for it, and else before all others.
+// Somebody wants to draw an atlas that isn't there. It is loaded at once if he waits for it, and else before all
+// others.
 static void HurryLoading(Atlas& atlas) {
     const bool isWaitedFor = patience > 0;
     if (isWaitedFor) LoadNow(atlas);
@@ -393,9 +395,9 @@ float Atlases::Progress(std::string_view name) {
 // now: its own, or the former one if it was still being read.
 static void ReadAnew(Atlas& atlas) {
     const bool isReady = atlas.state == Atlas::Ready && Renderer::Window();
-    Ref<Texture>& drawn = isReady ? atlas.texture : atlas.former;
-    const Ref<Texture> kept = drawn;
-    drawn = nullptr; // so that it isn't dropped with the rest
+    Ref<Texture>& shown = isReady ? atlas.texture : atlas.former;
+    const Ref<Texture> kept = shown;
+    shown = nullptr; // so that it isn't dropped with the rest
     Drop(atlas);
     Enqueue(atlas);
     atlas.former = kept;

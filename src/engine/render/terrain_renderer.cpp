@@ -292,8 +292,8 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Returns the way from a corner of an inked outline to the left edge of the ink. It is longer at a sharp corner, so that
-// the line keeps its width there, but never more than twice as long.
+// Returns the way from a corner of an inked outline to the left edge of the ink. It is longer at a sharp corner, so
+// that the line keeps its width there, but never more than twice as long.
 Vec2 ToEdgeOfInk(const std::vector<Vec2>& outline, size_t corner, float width) {
     const size_t count = outline.size();
     const Vec2 toCorner = (outline[corner] - outline[(corner + count - 1) % count]).Unit();

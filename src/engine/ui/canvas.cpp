@@ -55,8 +55,9 @@ struct Inherited {
     }
 };
 
-// Visits every graphic of one canvas, from the back to the front.
-template <class Visit> void Walk(const SceneObject& object, Inherited inherited, const Visit& visit) {
+// Calls `visit(graphic, inherited)` for each graphic on the object and below it, from the back to the front. Canvases
+// inside it are visited, too.
+template <class Visit> void VisitGraphics(const SceneObject& object, Inherited inherited, const Visit& visit) {
     inherited.Enter(object);
     if (Graphic* graphic = object.GetComponent<Graphic>().Get(); graphic && graphic->IsEnabled())
         visit(*graphic, inherited);
@@ -64,7 +65,7 @@ template <class Visit> void Walk(const SceneObject& object, Inherited inherited,
         if (!child.IsActive()) return;
         const Canvas* nested = child.GetComponent<Canvas>().Get();
         const bool isHidden = nested && !nested->IsEnabled();
-        if (!isHidden) Walk(child, inherited, visit);
+        if (!isHidden) VisitGraphics(child, inherited, visit);
     });
 }
 
@@ -165,15 +166,16 @@ void Canvas::Draw(Painter& painter) {
     Arrange(); // what was switched on in this frame's last steps, or before a picture was asked for
     Font::Tidy();
     const float depth = Position().z;
-    std::optional<Rect> clip; // the painter's present one
-    Walk(Object(), Inherited::From(Object().Parent().Get()), [&](Graphic& graphic, const Inherited& inherited) {
-        if (inherited.alpha <= 0) return;
-        if (clip != inherited.clip) {
-            clip = inherited.clip;
-            painter.SetClip(clip, depth);
-        }
-        graphic.Paint(painter, graphic.Object().World(), inherited.alpha);
-    });
+    std::optional<Rect> clip; // the painter's present one: no widget sets it
+    VisitGraphics(Object(), Inherited::From(Object().Parent().Get()),
+                  [&](Graphic& graphic, const Inherited& inherited) {
+                      if (inherited.alpha <= 0) return;
+                      if (clip != inherited.clip) {
+                          clip = inherited.clip;
+                          painter.SetClip(clip, depth);
+                      }
+                      graphic.Paint(painter, graphic.Object().World(), inherited.alpha);
+                  });
     if (clip) painter.SetClip({});
 }
 
@@ -187,11 +189,13 @@ Ref<SceneObject> Canvas::HitAt(Vec2 screen) const {
         point = camera->ScreenToWorld(screen, Position().z);
     }
     SceneObject* foremost = nullptr;
-    Walk(Object(), Inherited::From(Object().Parent().Get()), [&](Graphic& graphic, const Inherited& inherited) {
-        const bool stopsPointer = graphic.blocksPointer && inherited.stopsPointer;
-        const bool isCutOffThere = inherited.clip && !inherited.clip->Contains(point);
-        if (!stopsPointer || isCutOffThere) return;
-        if (graphic.GetRect().Contains(point)) foremost = &graphic.Object(); // what comes later is in front
-    });
+    VisitGraphics(Object(), Inherited::From(Object().Parent().Get()),
+                  [&](Graphic& graphic, const Inherited& inherited) {
+                      const bool stopsPointer = graphic.blocksPointer && inherited.stopsPointer;
+                      const bool isCutOffThere = inherited.clip && !inherited.clip->Contains(point);
+                      if (!stopsPointer || isCutOffThere) return;
+                      if (graphic.GetRect().Contains(point))
+                          foremost = &graphic.Object(); // what comes later is in front
+                  });
     return foremost;
 }

@@ -192,7 +192,7 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     track.pointer.position = position;
     const bool hasMoved = track.pointer.moved != Vec2();
     const bool isInUse = pressed || released || track.isDown || hasMoved;
-    FindHovered(track, isInUse);
+    UpdateHovered(track, isInUse);
 
     if (pressed)
         PressDown(track);
@@ -204,9 +204,9 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     if (isMouse && notches != 0) ScrollWidgetAt(position, notches);
 }
 
-// Finds the widget under a pointer. A mouse that lies still must not take the selection on a page that has come up
-// under it, and nothing may while a page opens.
-void EventSystem::FindHovered(Track& track, bool isInUse) {
+// Tells widgets that a pointer has come to them or left them. A mouse that lies still must not take the selection on a
+// page that has come up under it, and nothing may while a page opens.
+void EventSystem::UpdateHovered(Track& track, bool isInUse) {
     const bool isOverHiddenWidget = track.pointer.over && !track.pointer.over->IsActive();
     if (isInUse && !ReadingTime::IsOpening())
         Hover(track, HitAt(track.pointer.position));
@@ -308,7 +308,7 @@ void EventSystem::Navigate() {
     if (isPushed)
         StepAsPushed(push);
     else
-        SetHeld({});
+        LetGo();
 }
 
 // Steps to the neighbour on that side. A direction that is held steps again and again, but one that was held before the
@@ -316,21 +316,21 @@ void EventSystem::Navigate() {
 void EventSystem::StepAsPushed(Vec2 push) {
     if (ReadingTime::IsOpening()) IgnoreHeld();
     const Direction4 direction = DirectionOf(push, held_);
-    const bool isIgnored = ignoresHeld_, isNew = held_ != direction;
-    SetHeld(direction);
-    if (isIgnored) {
-        nextStep_ = kNever;
-    } else if (isNew) {
-        nextStep_ = Time::Now() + kFirstRepeat;
-        Step(direction);
-    } else if (Time::Now() >= nextStep_) {
-        nextStep_ = Time::Now() + kRepeat;
-        Step(direction);
+    const bool isNew = held_ != direction;
+    held_ = direction;
+    if (ignoresHeld_) {
+        nextStep_ = kNever; // in this direction, but the next one counts
+        ignoresHeld_ = false;
+        return;
     }
+    const bool isDue = isNew || Time::Now() >= nextStep_;
+    if (!isDue) return;
+    nextStep_ = Time::Now() + (isNew ? kFirstRepeat : kRepeat);
+    Step(direction);
 }
 
-void EventSystem::SetHeld(std::optional<Direction4> direction) {
-    held_ = direction;
+void EventSystem::LetGo() {
+    held_.reset();
     ignoresHeld_ = false;
 }
 

@@ -43,7 +43,7 @@ private:
     void ReadFingers();
     void ReadMouse();
     void Follow(Track& track, Vec2 position, bool pressed, bool released);
-    void FindHovered(Track& track, bool isInUse);
+    void UpdateHovered(Track& track, bool isInUse);
     void Hover(Track& track, const Ref<SceneObject>& over);
     void PressDown(Track& track);
     void Release(Track& track);
@@ -51,7 +51,7 @@ private:
     void Navigate();
     void StepAsPushed(Vec2 push);
     void Step(Direction4 direction);
-    void SetHeld(std::optional<Direction4> direction);
+    void LetGo();
     void IgnoreHeld();
 
     std::vector<Track> tracks_;

@@ -100,7 +100,7 @@ Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
     const bool hasRoom = !pages.empty() && pages.back().TakeRoom(width, height, x, y);
     if (!hasRoom) {
         pages.push_back({Texture::Make(kPageSize, kPageSize)});
-        grownIn = Time::Frame();
+        grownIn = Time::Frame(); // so that Tidy keeps what this frame's texts need
         const bool isTooLarge = !pages.back().TakeRoom(width, height, x, y);
         if (isTooLarge) return {};
     }
@@ -207,21 +207,27 @@ void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
                            Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face_->unit});
 }
 
-// Each picture is drawn once, and then known. `ink` is the width of an outline in pixels; 0 draws the letter itself.
-Font::Picture Font::Draw(uint32_t glyph, int pixels, float ink) const {
+// Draws a letter onto a page. Returns an empty picture for one that can't be drawn.
+static Font::Picture DrawGlyph(FT_Face outlines, uint32_t glyph, int pixels, float ink) {
+    FT_Set_Pixel_Sizes(outlines, 0, FT_UInt(pixels));
+    if (FT_Load_Glyph(outlines, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
+    Drawing drawing;
+    if (!drawing.Draw(outlines->glyph, ink)) return {};
+    return PutOnPage(*reinterpret_cast<FT_BitmapGlyph>(drawing.glyph));
+}
+
+// Returns the picture of a letter that is so many pixels high, or of its outline if `ink` gives that a width in pixels.
+// It is drawn when it is first asked for.
+Font::Picture Font::PictureOf(uint32_t glyph, int pixels, float ink) const {
     if (!face_->outlines) return {};
     // Each of the four has 16 bits, and needs fewer.
     const auto sixteenths = uint64_t(ink * 16);
     const uint64_t key = face_->number << 48 | sixteenths << 32 | uint64_t(pixels) << 16 | glyph;
-    if (const auto known = pictures.find(key); known != pictures.end()) return known->second;
-
-    Picture& picture = pictures[key]; // stays empty for what can't be drawn, so that nobody tries again
-    FT_Set_Pixel_Sizes(face_->outlines, 0, FT_UInt(pixels));
-    if (FT_Load_Glyph(face_->outlines, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
-    Drawing drawing;
-    if (!drawing.Draw(face_->outlines->glyph, ink)) return {};
-    picture = PutOnPage(*reinterpret_cast<FT_BitmapGlyph>(drawing.glyph));
-    return picture;
+    const auto known = pictures.find(key);
+    if (known != pictures.end()) return known->second;
+    const Picture drawn = DrawGlyph(face_->outlines, glyph, pixels, ink);
+    pictures[key] = drawn; // an empty one, too, so that nobody tries again
+    return drawn;
 }
 
 int Font::Generation() {

@@ -30,7 +30,7 @@ public:
         Rect uv, area;           // the area in pixels, seen from the pen on the base line
     };
     // Returns a glyph's picture at the size `pixels`. With `ink` it returns the filled outline of that width instead.
-    Picture Draw(uint32_t glyph, int pixels, float ink = 0) const;
+    Picture PictureOf(uint32_t glyph, int pixels, float ink) const;
     static int Generation(); // rises when all pictures had to be drawn anew
 
     // For the engine. Tidy makes room for new pictures; what was drawn in earlier frames may go.

@@ -68,7 +68,8 @@ void LineLayout::Arrange() {
     PlaceChildren(content);
 }
 
-// Gives each child its size. Returns the room that all of them take, one behind the other.
+// Gives each child its size: with `childSize` that for which its text or picture asks. Returns the room that all of
+// them take, one behind the other.
 Vec2 LineLayout::SizeChildren() const {
     const int along = Axis(), across = 1 - along;
     Vec2 content;
@@ -132,7 +133,7 @@ void GridLayout::Arrange() {
     const Vec2 content = step * Vec2{float(std::min(perRow, count)), float(rows)} - spacing;
     Fit(content);
 
-    const Rect inside = Inside();
+    const Rect inside = Inside(); // only now, because Fit may have changed it
     const Vec2 corner = inside.Min() + (Vec2{inside.width, inside.height} - content) * align; // the lower left one
     int number = 0;
     EachMember(*this, [&](UiRect& child) {

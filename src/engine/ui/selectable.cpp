@@ -9,7 +9,7 @@ COMPONENT(Selectable)
 COMPONENT(Button)
 
 namespace {
-constexpr const char* kTriggers[] = {"Normal", "Highlighted", "Pressed", "Disabled"};
+constexpr const char* kTriggers[] = {"Normal", "Highlighted", "Pressed", "Disabled"}; // in the order of State
 constexpr double kSubmitPress = 0.15; // seconds that a submit looks like a press
 constexpr Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
 
@@ -141,7 +141,8 @@ void Selectable::Update() {
     if (state != shown_) Show(state);
 }
 
-// Lets the widget look as this state asks: by a trigger of its animator, or by a tint of its picture.
+// Lets the widget look as this state asks: by a trigger of its animator, or by a tint of its picture. Both are listed
+// in the order of State.
 void Selectable::Show(State state) {
     shown_ = state;
     Animator* animator = GetComponent<Animator>().Get();

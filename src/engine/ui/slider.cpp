@@ -34,7 +34,7 @@ bool IsForward(Direction4 direction) {
     return direction == Direction4::Right || direction == Direction4::Up;
 }
 
-// Shows on a scrollbar how much of the content's length is seen, and which part of it.
+// Shows on a scrollbar how much of the content's length is seen, and which part of it. The bar's Update shows its size.
 void ShowSeenPart(Scrollbar& bar, float seen, float hidden, float part) {
     const float whole = seen + hidden;
     bar.size = whole > 0 ? seen / whole : 1;
@@ -165,17 +165,16 @@ Rect ScrollView::ContentArea() const {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-// Moves the content's lower left corner there, but no farther than its edges reach.
+// Moves the content's lower left corner there, but no farther than its edges reach. All places are in the units of this
+// widget.
 void ScrollView::MoveTo(Vec2 lowerLeft) {
-    const Rect view = RectOf(*this).Local(), inside = ContentArea();
+    const Rect view = RectOf(*this).Local(), contentNow = ContentArea();
     const Vec2 hidden = HiddenSize();
+    Vec2 target{std::clamp(lowerLeft.x, view.x - hidden.x, view.x), std::clamp(lowerLeft.y, view.y - hidden.y, view.y)};
     const bool isHigherThanView = hidden.y > 0;
-    Vec2 target;
-    target.x = std::clamp(lowerLeft.x, view.x - hidden.x, view.x);
-    target.y = isHigherThanView ? std::clamp(lowerLeft.y, view.y - hidden.y, view.y)
-                                : view.Max().y - inside.height; // it stays at the top
+    if (!isHigherThanView) target.y = view.Max().y - contentNow.height; // it stays at the top
 
-    Vec2 way = target - inside.Min();
+    Vec2 way = target - contentNow.Min();
     if (!horizontal) way.x = 0;
     if (!vertical) way.y = 0;
     const bool isElsewhere = std::abs(way.x) + std::abs(way.y) > 0.001f;

@@ -88,7 +88,8 @@ void WorldText::GoLive() {
     Object().AddComponent<WorldCanvas>();
 }
 
-// Lays the text out, unless it is as it was. Each step works on what the one before has made.
+// Returns the text as it is laid out now. That is only worked out anew when something has changed on which it depends.
+// Each step works on what the one before has made.
 const TextLayout& Label::Layout() const {
     const uint64_t print = Fingerprint();
     const bool isUpToDate = layout_ && layout_->print == print;
@@ -192,17 +193,19 @@ void Label::EvenOut(TextLayout& made) const {
     BreakAt(made.fontSize, wideEnough, made);
 }
 
-// Places the letters line by line. Of the room beside and above the text none, half or all lies before it.
+// Places the letters line by line, from the top.
 void Label::PlaceMarks(TextLayout& made) const {
     made.places.resize(made.marks.size());
     made.shown = made.lines.empty() ? 0 : made.lines.back().end; // what was cut off isn't
     const Rect own = GetRect().Local();
-    float top = own.Max().y - (own.height - made.size.y) * float(RowOf(align)) / 2;
+    // How much of the free room lies to the left of a line and above the text: 0, half or all of it.
+    const float partOnLeft = float(ColumnOf(align)) / 2, partAbove = float(RowOf(align)) / 2;
+    float top = own.Max().y - (own.height - made.size.y) * partAbove;
     for (const TextLayout::Line& line : made.lines) {
-        Vec2 pen{own.x + (own.width - line.width) * float(ColumnOf(align)) / 2, top - line.ascent};
+        Vec2 pen{own.x + (own.width - line.width) * partOnLeft, top - line.ascent};
         for (size_t i = line.first; i < line.end; ++i) {
             made.places[i] = pen;
-            pen.x += made.marks[i].advance * made.SizeOf(made.marks[i]);
+            pen.x += made.WidthOf(made.marks[i]);
         }
         top -= LineStep(line.ascent + line.descent, line.size);
     }
@@ -233,27 +236,32 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     PaintSprites(painter, place, shade.a);
 }
 
-// Paints all outlines, and above them all letters.
+// Paints all outlines, and above them all letters. Those that follow each other on one page of the font become one
+// mesh.
 void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) const {
     TextLayout& made = *layout_;
-    made.DrawAt(PixelsPerUnit(painter, place), outline);
-
-    const Color ink = outlineColor.WithAlpha(outlineColor.a * shade.a);
-    // On whole pixels letters stay sharp.
-    const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
-    // Letters that follow each other on one page of the font become one mesh.
+    made.DrawAt(PixelsPerUnit(painter, place), outline); // fills in the patches, if the scale has changed
     size_t first = 0;
     while (first < made.patches.size()) {
         const size_t count = CountOnSamePage(made.patches, first);
-        painter.Use(made.patches[first].page, material.Get());
-        Painter::Mesh mesh = painter.Add(count * 4, count * 6);
-        for (size_t i = 0; i < count; ++i) {
-            const size_t patch = first + i;
-            const bool isOutline = patch < made.inked;
-            const Color color = isOutline ? ink : LetterColor(made, made.patches[patch], shade);
-            AddLetter(mesh, i, made.patches[patch], place, isSharp, painter.Pack(color));
-        }
+        PaintPage(painter, place, shade, first, count);
         first += count;
+    }
+}
+
+// Paints `count` letters or outlines from the one numbered `first` on, which lie on the same page of the font.
+void Label::PaintPage(Painter& painter, const Placement& place, Color shade, size_t first, size_t count) const {
+    const TextLayout& made = *layout_;
+    const Color ink = outlineColor.WithAlpha(outlineColor.a * shade.a);
+    // On whole pixels letters stay sharp.
+    const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
+    painter.Use(made.patches[first].page, material.Get());
+    Painter::Mesh mesh = painter.Add(count * 4, count * 6);
+    for (size_t i = 0; i < count; ++i) {
+        const TextLayout::Patch& patch = made.patches[first + i];
+        const bool isOutline = first + i < made.outlineCount;
+        const Color color = isOutline ? ink : LetterColor(made, patch, shade);
+        AddLetter(mesh, i, patch, place, isSharp, painter.Pack(color));
     }
 }
 

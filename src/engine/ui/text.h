@@ -53,6 +53,7 @@ private:
     bool Fits(const TextLayout& made) const;
 
     void PaintLetters(Painter& painter, const Placement& place, Color shade) const;
+    void PaintPage(Painter& painter, const Placement& place, Color shade, size_t first, size_t count) const;
     void PaintSprites(Painter& painter, const Placement& place, float alpha) const;
     mutable std::unique_ptr<TextLayout> layout_;
 };

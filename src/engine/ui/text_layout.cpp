@@ -32,11 +32,17 @@ bool IsWide(char32_t c) { // scripts without spaces break anywhere
     return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) ||
            (c >= 0xff00 && c < 0xfff0);
 }
-bool MayBreakBetween(char32_t before, char32_t after) {
+// Returns whether a line may end behind this mark.
+bool MayBreakAfter(const std::vector<TextLayout::Mark>& marks, size_t i) {
+    const char32_t before = marks[i].character, after = i + 1 < marks.size() ? marks[i + 1].character : U'\0';
     return before == ' ' || before == '-' || before == '\t' || before == kNoSpace || IsWide(before) || IsWide(after);
 }
 
-// Returns false when the text isn't a number from its beginning to its end.
+bool IsBlank(const TextLayout::Mark& mark) {
+    return mark.character == ' ' || mark.character == '\n';
+}
+
+// Returns false when something stands behind the number.
 template <class Number> bool ReadNumber(std::string_view text, Number& number, int base = 10) {
     const char* end = text.data() + text.size();
     if constexpr (std::is_floating_point_v<Number>)
@@ -223,29 +229,25 @@ void TextLayout::BreakIntoLines(float width) {
     size_t lineStart = 0;
     size_t lastBreak = 0; // where the line may end; its start while there is no such place
     float lineWidth = 0;  // up to here
-    const auto widthOf = [this](const Mark& mark) { return mark.advance * SizeOf(mark); };
     const auto endLineBefore = [&](size_t next) {
         lines.push_back({lineStart, next});
         lineStart = lastBreak = next;
         lineWidth = 0;
     };
-
     for (size_t i = 0; i < marks.size(); ++i) {
-        const char32_t character = marks[i].character;
-        lineWidth += widthOf(marks[i]);
-        const bool isBlank = character == ' ' || character == '\n'; // may stand beyond the edge
-        const bool isTooWide = lineWidth > width + kSlack && !isBlank && i > lineStart;
+        lineWidth += WidthOf(marks[i]);
+        // Blanks may stand beyond the edge.
+        const bool isTooWide = lineWidth > width + kSlack && !IsBlank(marks[i]) && i > lineStart;
         if (isTooWide) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
             // What stands behind the end moves to the next line.
-            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += widthOf(marks[moved]);
+            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += WidthOf(marks[moved]);
         }
-        const char32_t nextCharacter = i + 1 < marks.size() ? marks[i + 1].character : U'\0';
-        if (character == '\n')
+        if (marks[i].character == '\n')
             endLineBefore(i + 1);
-        else if (MayBreakBetween(character, nextCharacter))
+        else if (MayBreakAfter(marks, i))
             lastBreak = i + 1;
     }
     const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';
@@ -260,12 +262,11 @@ void TextLayout::Measure(Line& line) const {
     float spaces = 0; // since the last letter; at the end of a line they count for nothing
     for (size_t i = line.first; i < line.end; ++i) {
         const Mark& mark = marks[i];
-        const float letterSize = SizeOf(mark), width = mark.advance * letterSize;
-        line.size = std::max(line.size, letterSize);
-        if (mark.character == ' ' || mark.character == '\n') {
-            spaces += width;
+        line.size = std::max(line.size, SizeOf(mark));
+        if (IsBlank(mark)) {
+            spaces += WidthOf(mark);
         } else {
-            line.width += spaces + width;
+            line.width += spaces + WidthOf(mark);
             spaces = 0;
         }
     }
@@ -279,38 +280,40 @@ float TextLayout::WidestLine() const {
     return widest;
 }
 
-// Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button that
-// swells, they are stretched instead, within limits: a camera may glide for many seconds.
+// Returns whether the letters must be drawn anew, at the size that they have on the screen now. While that changes from
+// frame to frame, as in a button that swells, they are stretched instead until they would look blurred.
 bool TextLayout::MustChangeScale(float screenScale) const {
     const bool isFirstTime = scale == 0;
-    const bool isAtRest = isFirstTime || screenScale == lastScreenScale_;
-    return isAtRest ? screenScale != scale : screenScale > scale * kMostStretched;
+    const bool isChanging = !isFirstTime && screenScale != lastScreenScale_; // since the frame before
+    if (isChanging) return screenScale > scale * kMostStretched;
+    return screenScale != scale;
 }
 
 // Fills `patches` with the letters' pictures for this scale, unless they are there already.
 void TextLayout::DrawAt(float screenScale, float outline) {
     const bool mustChangeScale = MustChangeScale(screenScale);
     lastScreenScale_ = screenScale;
-    const bool areThere = generation_ == Font::Generation() && ink_ == outline && !mustChangeScale;
+    const bool areThere = generation_ == Font::Generation() && drawnOutline_ == outline && !mustChangeScale;
     if (areThere) return;
 
     if (mustChangeScale) scale = screenScale;
-    ink_ = outline;
+    drawnOutline_ = outline;
     generation_ = Font::Generation();
     patches.clear();
-    if (outline > 0) DrawLetters(outline); // all outlines lie below all letters
-    inked = patches.size();
-    DrawLetters(0);
+    if (outline > 0) AddPatches(outline); // all outlines lie below all letters
+    outlineCount = patches.size();
+    AddPatches(0);
 }
 
-// Adds the pictures of all letters to `patches`, or with `outline` those of their outlines.
-void TextLayout::DrawLetters(float outline) {
+// Adds the pictures of all letters to `patches`. With an `outline`, a part of the letters' size, it adds the pictures
+// of their outlines instead.
+void TextLayout::AddPatches(float outline) {
     for (size_t i = 0; i < shown; ++i) {
         const Mark& mark = marks[i];
         if (!mark.font) continue;
         const float letterSize = SizeOf(mark);
         const int pixels = std::clamp(Round(letterSize * scale), 1, kLargestPicture);
-        const Font::Picture picture = mark.font->Draw(mark.glyph, pixels, outline * float(pixels));
+        const Font::Picture picture = mark.font->PictureOf(mark.glyph, pixels, outline * float(pixels));
         const bool isBlank = !picture.page;
         if (isBlank) continue;
         const float unit = letterSize / float(pixels); // of the label, in one pixel of the picture

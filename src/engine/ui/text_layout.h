@@ -51,7 +51,7 @@ struct TextLayout {
         uint32_t style;
     };
     std::vector<Patch> patches;
-    size_t inked = 0; // the first patches are outlines
+    size_t outlineCount = 0; // the first patches are outlines
     float scale = 0;
 
     // Starts anew with this text. Pictures without a sheet of their own come from `spriteSheet`.
@@ -60,14 +60,15 @@ struct TextLayout {
     void DrawAt(float screenScale, float outline);
 
     float SizeOf(const Mark& mark) const { return styles[mark.style].SizeAt(fontSize); }
+    float WidthOf(const Mark& mark) const { return mark.advance * SizeOf(mark); }
     float WidestLine() const;
 
 private:
     void Measure(Line& line) const;
     bool MustChangeScale(float screenScale) const;
-    void DrawLetters(float outline);
+    void AddPatches(float outline);
 
     float lastScreenScale_ = 0; // in the frame before
-    float ink_ = 0;             // the outline with which the patches were drawn
+    float drawnOutline_ = 0;    // with which the patches were drawn
     int generation_ = -1;       // of the fonts' pages that the patches lie on
 };

@@ -23,16 +23,20 @@ void SurviveEndOfX(SDL_Window* window) {
             info.info.x11.display, [](Display*, void*) { isDisplayGone = true; }, nullptr);
 }
 
-// Returns nothing when the window can't be opened, or when nothing can be drawn into it.
-GlWindow Try(int width, int height, bool isSeen, const char* wayToOpenGl) {
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, wayToOpenGl);
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return {};
-    const bool isX11 = std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
-    if (isX11) SurviveErrorsOfX();
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES); // before the start it is forgotten
+void AskForOpenGlEs3() {
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+}
+
+// Opens a window by one way to OpenGL. Returns nothing when that fails, or when nothing can be drawn into the window.
+GlWindow OpenBy(const char* wayToOpenGl, int width, int height, bool isSeen) {
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, wayToOpenGl);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return {};
+    const bool isX11 = std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
+    if (isX11) SurviveErrorsOfX(); // before the window is made, which may cause some
+    AskForOpenGlEs3();             // after the start, which forgets it
     GlWindow made;
     made.window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                    SDL_WINDOW_OPENGL | (isSeen ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN));
@@ -44,6 +48,7 @@ GlWindow Try(int width, int height, bool isSeen, const char* wayToOpenGl) {
 }
 }
 
+// Opens a window to draw into. One that isn't seen needs no screen.
 GlWindow OpenGlWindow(int width, int height, bool isSeen) {
     if (!isSeen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     // A player is told in our words.
@@ -52,8 +57,8 @@ GlWindow OpenGlWindow(int width, int height, bool isSeen) {
     // X11 has two ways to OpenGL. Where no graphics card draws, GLX shares the picture with the X server, and EGL
     // copies it over the connection. But not every server has GLX.
     constexpr const char *kGlx = "0", *kEgl = "1";
-    const GlWindow made = Try(width, height, isSeen, kGlx);
-    return made.context ? made : Try(width, height, isSeen, kEgl);
+    const GlWindow made = OpenBy(kGlx, width, height, isSeen);
+    return made.context ? made : OpenBy(kEgl, width, height, isSeen);
 }
 
 void CloseGlWindow(const GlWindow& window) {
