@@ -240,7 +240,7 @@ void graphics::Submit(const Painter& painter) {
     UseVertices(painter.vertices.data());
     for (const ProgramState& program : programs) SetView(program, painter.GetView());
     for (const Painter::Batch& batch : painter.batches) {
-        if (batch.copy) CopyPicture(*batch.copy, *batch.clip);
+        if (batch.copy) CopyPicture(*batch.copy, *batch.clip); // the clip says which part
         if (!batch.indexCount) continue;
         UsePaint(batch.paint);
         Clip(batch.clip);

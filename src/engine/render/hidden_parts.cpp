@@ -50,7 +50,7 @@ bool HiddenParts::IsHidden(uint32_t place, const Area& area, float depth) {
 std::span<const HiddenParts::Area> HiddenParts::Seen(uint32_t place, const Area& area, float depth) {
     strips_.clear();
     if (IsHidden(place, area, depth)) return {};
-    LookAt(depth);
+    LookAt(depth); // IsHidden leaves that out while nothing is hidden
     const Squares squares = SquaresOf(area);
     const int count = (squares.right - squares.left + 1) * (squares.high - squares.low + 1);
     if (isEmpty_ || count < kWorthCutting) {

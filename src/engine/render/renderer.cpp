@@ -20,6 +20,7 @@
 namespace {
 constexpr int kTitleBar = 40;                      // pixels: no usual one is higher
 constexpr bool kOnScreen = true, kInWorld = false; // what the painter collects
+constexpr Color kBlack{0, 0, 0, 1};
 
 SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs
 SDL_GLContext context = nullptr;
@@ -129,29 +130,33 @@ void DrawIntoTexture(Camera& camera) {
     graphics::Submit(framePainter);
 }
 
+// The first camera finds the last frame there, so the screen is always cleared for it.
+void DrawOnScreen(const Camera& camera, RenderTexture* screen, bool isFirst) {
+    const View view = camera.GetView();
+    CollectWorld(camera);
+    graphics::Target(screen, view.width, view.height);
+    if (camera.clears)
+        graphics::Clear(camera.background);
+    else if (isFirst)
+        graphics::Clear(kBlack);
+    graphics::Submit(framePainter);
+}
+
 // Draws what the cameras see, and over it what lies on the screen itself. Without a texture that goes to the window.
 void DrawAll(RenderTexture* screen) {
     SortDrawables();
-    constexpr Color kBlack{0, 0, 0, 1};
-    bool isScreenCleared = false;
+    bool isScreenUntouched = true;
     for (Camera* camera : Camera::Live()) {
         if (camera->target) {
             DrawIntoTexture(*camera);
-            continue;
+        } else {
+            DrawOnScreen(*camera, screen, isScreenUntouched);
+            isScreenUntouched = false;
         }
-        const View view = camera->GetView();
-        CollectWorld(*camera);
-        graphics::Target(screen, view.width, view.height);
-        if (camera->clears)
-            graphics::Clear(camera->background);
-        else if (!isScreenCleared)
-            graphics::Clear(kBlack);
-        isScreenCleared = true;
-        graphics::Submit(framePainter);
     }
     CollectScreen();
     graphics::Target(screen, screenWidth, screenHeight);
-    if (!isScreenCleared) graphics::Clear(kBlack);
+    if (isScreenUntouched) graphics::Clear(kBlack);
     graphics::Submit(framePainter);
 }
 

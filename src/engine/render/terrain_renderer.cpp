@@ -171,6 +171,12 @@ bool IsClockwise(const std::vector<Vec2>& outline) {
     return area < 0;
 }
 
+void PutAirOnLeft(std::vector<Vec2>& outline, bool isRockOutside) {
+    const bool isInsideOnLeft = !IsClockwise(outline);
+    const bool isAirOnLeft = isRockOutside ? isInsideOnLeft : !isInsideOnLeft;
+    if (!isAirOnLeft) std::reverse(outline.begin(), outline.end());
+}
+
 Edge KindOf(Vec2 along) {
     const float up = along.x; // of the normal, which points to the left of the way
     return up > kSteep ? Edge::Floor : up < -kSteep ? Edge::Ceiling : Edge::Wall;
@@ -453,9 +459,7 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     if (!isBareLine) {
         const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
         picture_->AddRock(outline, isOutside, margin);
-        const bool isInsideOnLeft = !IsClockwise(outline);
-        const bool isAirOnLeft = isOutside ? isInsideOnLeft : !isInsideOnLeft;
-        if (!isAirOnLeft) std::reverse(outline.begin(), outline.end()); // where strips and plants need it
+        PutAirOnLeft(outline, isOutside); // where strips and plants need it
         if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
     }
     const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);

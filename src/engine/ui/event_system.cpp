@@ -243,20 +243,23 @@ void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
     });
 }
 
-// Begins a press, which may become a click or a drag. A press beside the selected widget clears the selection.
+// A press beside the selected widget clears the selection. The next key or push brings it back.
+void EventSystem::DeselectUnlessOn(const Ref<SceneObject>& pressed) {
+    const bool isOnSelected = FindHandler<SelectHandler>(pressed) == selected_;
+    if (isOnSelected) return;
+    const Ref<SceneObject> lastSelected = selected_ ? selected_ : clickedAway_;
+    Select(nullptr);
+    clickedAway_ = lastSelected; // only now, because Select forgets it
+}
+
+// Begins a press, which may become a click or a drag.
 void EventSystem::PressDown(Track& track) {
     track.isDown = true;
     track.start = track.pointer.position;
     track.dragged = nullptr;
     track.clickable = FindHandler<ClickHandler>(track.pointer.over);
     track.pointer.pressed = FindHandler<PressHandler, ClickHandler>(track.pointer.over);
-
-    const bool isBesideSelected = FindHandler<SelectHandler>(track.pointer.over) != selected_;
-    if (isBesideSelected) {
-        const Ref<SceneObject> lastSelected = selected_ ? selected_ : clickedAway_;
-        Select(nullptr);
-        clickedAway_ = lastSelected; // only now, because Select forgets it
-    }
+    DeselectUnlessOn(track.pointer.over); // before the widget is told, which may select itself
     const Pointer pointer = track.pointer;
     Tell<PressHandler>(pointer.pressed, "PointerDown", [&](PressHandler& handler) { handler.PointerDown(pointer); });
 }
@@ -297,18 +300,20 @@ void EventSystem::Navigate() {
     const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
     const bool isSubmitted = WasSubmitted(*this);
 
-    const bool bringsSelectionBack = (isSubmitted || isPushed) && clickedAway_ && clickedAway_->IsActive();
-    if (bringsSelectionBack) {
-        const Ref<SceneObject> lastSelected = clickedAway_; // which Select forgets
-        Select(lastSelected);
-        IgnoreHeld(); // the press that brings the selection back does nothing else
-        return;
-    }
+    const bool isWantedBack = (isSubmitted || isPushed) && clickedAway_ && clickedAway_->IsActive();
+    if (isWantedBack) return BringSelectionBack();
     if (isSubmitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
     if (isPushed)
         StepAsPushed(push);
     else
         LetGo();
+}
+
+// Selects the widget that a click beside it has deselected. The press that does this does nothing else.
+void EventSystem::BringSelectionBack() {
+    const Ref<SceneObject> lastSelected = clickedAway_; // which Select forgets
+    Select(lastSelected);
+    IgnoreHeld();
 }
 
 // Steps to the neighbour on that side. A direction that is held steps again and again, but one that was held before the

@@ -45,10 +45,12 @@ private:
     void Follow(Track& track, Vec2 position, bool pressed, bool released);
     void UpdateHovered(Track& track, bool isInUse);
     void Hover(Track& track, const Ref<SceneObject>& over);
+    void DeselectUnlessOn(const Ref<SceneObject>& pressed);
     void PressDown(Track& track);
     void Release(Track& track);
     void Drag(Track& track);
     void Navigate();
+    void BringSelectionBack();
     void StepAsPushed(Vec2 push);
     void Step(Direction4 direction);
     void LetGo();

@@ -88,25 +88,27 @@ void WorldText::GoLive() {
     Object().AddComponent<WorldCanvas>();
 }
 
-// Returns the text as it is laid out now. That is only worked out anew when something has changed on which it depends.
-// Each step works on what the one before has made.
+// Returns how the text is laid out. That is only worked out anew when something has changed on which it depends.
 const TextLayout& Label::Layout() const {
     const uint64_t print = Fingerprint();
     const bool isUpToDate = layout_ && layout_->print == print;
     if (isUpToDate) return *layout_;
 
     if (!layout_) layout_ = std::make_unique<TextLayout>();
-    TextLayout& made = *layout_;
-    made.print = print;
-    made.Read(text, font ? *font.Get() : *Font::Find("text"), spriteSheet);
+    layout_->print = print;
+    LayOut(*layout_);
+    return *layout_;
+}
 
+// Reads the text, breaks it into lines and places its letters. Each step works on what the one before has made.
+void Label::LayOut(TextLayout& made) const {
+    made.Read(text, font ? *font.Get() : *Font::Find("text"), spriteSheet);
     BreakAt(fontSize, kEndless, made); // only to learn how wide it would like to be
     made.naturalWidth = made.size.x;
     ChooseSize(made);
     if (wrap) EvenOut(made);
     if (truncate) CutOffLines(made);
     PlaceMarks(made);
-    return made;
 }
 
 // Returns a number that changes with everything on which the layout depends.

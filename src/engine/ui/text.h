@@ -44,6 +44,7 @@ private:
     const TextLayout& Layout() const; // made anew when something changed
     // Its steps, in their order.
     uint64_t Fingerprint() const; // changes with everything that the layout is made from
+    void LayOut(TextLayout& made) const;
     void ChooseSize(TextLayout& made) const;
     void EvenOut(TextLayout& made) const;
     void CutOffLines(TextLayout& made) const;
