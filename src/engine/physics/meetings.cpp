@@ -243,8 +243,8 @@ void PhysicsWorld::TellContacts() {
     for (const NewContact& contact : newContacts_) {
         const auto& [a, b, firstPoint, pointCount] = contact;
         if (!IsThere(a) || !IsThere(b)) continue; // whoever was told earlier took one of them away
-        TellCollided(a, b, std::span(pointsTowardA_).subspan(firstPoint, pointCount));
-        if (a && b) TellCollided(b, a, std::span(pointsTowardB_).subspan(firstPoint, pointCount));
+        TellCollided(a, b, std::span(contactsForA_).subspan(firstPoint, pointCount));
+        if (a && b) TellCollided(b, a, std::span(contactsForB_).subspan(firstPoint, pointCount));
     }
     newContacts_.clear();
 }
@@ -355,8 +355,8 @@ PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collide
     return obstacle;
 }
 
-// Adds the edges near the way to `faces_`. The proxy stands for all edges of an obstacle, or for one. A circle has
-// none.
+// Adds the edges near the way to `faces_`. The proxy stands for all edges of an obstacle that has been listed, or for
+// one of them. A circle has none.
 void PhysicsWorld::AddFaces(const Proxy& proxy, const Box& nearWay) {
     const Collider::State& its = StateOf(*proxy.collider);
     const Shape& shape = its.shape;

@@ -173,7 +173,7 @@ RayHit Physics::Ray(Vec2 from, Vec2 direction, float length, LayerMask layers) {
         nearest.collider = collider;
         nearest.normal = normal;
         nearestPart = part;
-        return part; // what is farther away is of no interest
+        return part; // the ray ends here now, so whatever it still meets is nearer
     });
     if (!nearest.collider) return nearest;
     nearest.point = from + way * nearestPart;

@@ -16,12 +16,13 @@ bool EdgesMeet(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
     return !areOnOneLine || Box::Of(a, b).Meets(Box::Of(c, d));
 }
 
-// Returns whether a level line from the point to the right crosses the edge.
-bool IsLeftOf(Vec2 point, Vec2 a, Vec2 b) {
+// Returns whether the edge passes the point's height on its right: a level line from there to the right crosses it.
+bool IsEdgeOnRight(Vec2 point, Vec2 a, Vec2 b) {
     return (a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x;
 }
 }
 
+// The area counts as positive when the points run counter-clockwise.
 float Shape::SignedArea() const {
     float area = 0;
     for (size_t i = 0; i < points.size(); ++i) area += (EdgeStart(i) - points[0]).Cross(EdgeEnd(i) - points[0]);
@@ -107,7 +108,7 @@ bool Shape::Contains(Vec2 point) const {
 bool Shape::IsInsideOutline(Vec2 point) const {
     bool isInside = false;
     const auto passEdge = [&](size_t edge) {
-        if (IsLeftOf(point, EdgeStart(edge), EdgeEnd(edge))) isInside = !isInside;
+        if (IsEdgeOnRight(point, EdgeStart(edge), EdgeEnd(edge))) isInside = !isInside;
     };
     const bool hasBands = !bandStarts_.empty();
     if (hasBands) {
@@ -128,9 +129,12 @@ bool Shape::TouchesEdge(Vec2 a, Vec2 b) const {
 }
 
 Vec2 NearestOnEdge(Vec2 point, Vec2 a, Vec2 b) {
-    Vec2 edge = b - a;
-    float length = edge.LengthSquared();
-    return length > 0 ? a + edge * std::clamp((point - a).Dot(edge) / length, 0.f, 1.f) : a;
+    const Vec2 edge = b - a;
+    const float lengthSquared = edge.LengthSquared();
+    const bool hasLength = lengthSquared > 0;
+    if (!hasLength) return a;
+    const float part = std::clamp((point - a).Dot(edge) / lengthSquared, 0.f, 1.f); // of the edge
+    return a + edge * part;
 }
 
 Vec2 Shape::NearestPoint(Vec2 point) const {
@@ -154,7 +158,7 @@ bool Overlap(const Shape& a, const Shape& b) {
     if (b.kind == Shape::Circle) return Overlap(b, a); // the second one needs edges
     for (size_t i = 0; i < b.EdgeCount(); ++i)
         if (a.TouchesEdge(b.EdgeStart(i), b.EdgeEnd(i))) return true;
-    return b.Contains(a.AnyPoint());
+    return b.Contains(a.AnyPoint()); // a may lie inside b; the other way round b's edges were found inside a
 }
 
 // Ends the sweep where the two circles touch: where their centres are as far apart as both radii together. That is a

@@ -55,7 +55,7 @@ void PhysicsWorld::PassChangesToSolver(float seconds) {
     for (size_t i = 0; i < live_.size(); ++i) ApplyWrittenFields(*live_[i]);
     for (Body* body : bodies_) Prepare(*body, seconds);
     BringUpToDate(); // gives new bodies their fixtures, by which they are weighed
-    WeighNewBodies();
+    WeighChangedBodies();
 }
 
 // Lets the layer, the shape and isTrigger act that the game has written to a collider since the last step.
@@ -67,7 +67,7 @@ void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
     if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider); // which also remembers the new shape
     if (hasNewLayer) {
         state.layer = collider.Object().layer;
-        FilterChanged(collider);
+        ApplyNewFilter(collider);
     }
     if (hasNewKind) {
         state.wasTrigger = collider.isTrigger;
@@ -111,7 +111,7 @@ void PhysicsWorld::CreateCounterpart(Body& body) {
     definition.position = ToBox2D(state.position);
     definition.angle = state.rotation * kDegrees;
     state.solved = world_.CreateBody(&definition);
-    state.velocity = {};
+    state.velocity = {}; // as the solver begins, so that PassVelocity sees that the body's own differs
     state.angularVelocity = 0;
     state.isWeighed = false;
 }
@@ -123,7 +123,7 @@ void PhysicsWorld::PassProperties(Body& body) {
     const b2BodyType type = body.isKinematic ? b2_kinematicBody : b2_dynamicBody;
     const bool weighsAsBefore =
         solved.GetType() == type && solved.IsFixedRotation() == body.isUpright && state.mass == body.mass;
-    if (!weighsAsBefore) state.isWeighed = false; // so WeighNewBodies weighs it anew in this step
+    if (!weighsAsBefore) state.isWeighed = false; // so WeighChangedBodies weighs it anew in this step
     solved.SetType(type);
     solved.SetFixedRotation(body.isUpright);
 
@@ -151,7 +151,8 @@ void PhysicsWorld::PassVelocity(Body& body, float seconds) {
     if (isSpinNew) solved.SetAngularVelocity(body.angularVelocity * kDegrees);
 }
 
-void PhysicsWorld::WeighNewBodies() {
+// Weighs bodies that are new, or whose mass or shapes have changed. A torque that has waited for that turns them now.
+void PhysicsWorld::WeighChangedBodies() {
     for (Body* body : bodies_) {
         const Body::State& state = StateOf(*body);
         if (!state.solved || state.isWeighed) continue;
@@ -234,13 +235,13 @@ void PhysicsWorld::FindNewContacts() {
     oldTouches_.swap(touches_);
     ListTouches();
     newContacts_.clear();
-    pointsTowardA_.clear();
-    pointsTowardB_.clear();
+    contactsForA_.clear();
+    contactsForB_.clear();
     size_t from = 0;
     while (from < touches_.size()) {
         const SolidPair pair = touches_[from].pair;
         size_t to = from;
-        while (to < touches_.size() && touches_[to].pair == pair) ++to; // the touches of a pair lie side by side
+        while (to < touches_.size() && touches_[to].pair == pair) ++to; // both lists are in the order of pairs
         const bool touchedBefore = std::ranges::binary_search(oldTouches_, pair, {}, &Touch::pair);
         if (!touchedBefore) AddNewContact(std::span(touches_).subspan(from, to - from));
         from = to;
@@ -270,7 +271,7 @@ PhysicsWorld::Touch PhysicsWorld::TouchOf(b2Contact& contact, size_t place) {
 
 // Notes where two colliders touch, to be told after the step. These are all touches of one pair.
 void PhysicsWorld::AddNewContact(std::span<const Touch> touches) {
-    const size_t firstPoint = pointsTowardA_.size();
+    const size_t firstPoint = contactsForA_.size();
     for (const Touch& touch : touches) {
         b2WorldManifold manifold;
         touch.contact->GetWorldManifold(&manifold);
@@ -278,10 +279,10 @@ void PhysicsWorld::AddNewContact(std::span<const Touch> touches) {
         if (touch.isTurned) towardB = -towardB;
         for (int i = 0; i < touch.contact->GetManifold()->pointCount; ++i) {
             const Vec2 point = FromBox2D(manifold.points[i]);
-            pointsTowardA_.push_back({point, -towardB});
-            pointsTowardB_.push_back({point, towardB});
+            contactsForA_.push_back({point, -towardB});
+            contactsForB_.push_back({point, towardB});
         }
     }
-    const size_t pointCount = pointsTowardA_.size() - firstPoint;
+    const size_t pointCount = contactsForA_.size() - firstPoint;
     if (pointCount > 0) newContacts_.push_back({*touches[0].a, *touches[0].b, firstPoint, pointCount});
 }

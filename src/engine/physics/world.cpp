@@ -205,13 +205,13 @@ void PhysicsWorld::RebuildLater(Collider& collider) {
     changed_.push_back(&collider);
 }
 
-// What the collider may touch has changed: its layer, or whom it ignores.
-void PhysicsWorld::FilterChanged(Collider& collider) {
+// Called when it has changed what the collider may touch: its layer, or whom it ignores.
+void PhysicsWorld::ApplyNewFilter(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive) return;
     CheckPairsLater(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->Refilter();
-    if (!state.fixtures.empty()) Wake(*state.fixtures[0]->GetBody(), state.shape.Bounds());
+    if (!state.fixtures.empty()) WakeAround(*state.fixtures[0]->GetBody(), state.shape.Bounds());
 }
 
 // Follows all that has moved or changed since the last call. Every query and step begins with this.
@@ -264,7 +264,8 @@ void PhysicsWorld::Rebuild(Collider& collider) {
     CheckPairsLater(collider);
 }
 
-// Hands the collider to the body that moves it now. Fixtures belong to a body, so a new one needs others.
+// Hands the collider to the body that moves it now, if there is one. Fixtures belong to a body, so a new one needs
+// others.
 void PhysicsWorld::JoinBody(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.isBodyKnown = true;
@@ -385,7 +386,7 @@ void PhysicsWorld::PlacePost(Collider& collider) {
     const bool hasMoved = state.post->GetPosition() != position || state.post->GetAngle() != angle;
     if (!hasMoved) return;
     state.post->SetTransform(position, angle);
-    Wake(*state.post, state.shape.Bounds());
+    WakeAround(*state.post, state.shape.Bounds());
 }
 
 void PhysicsWorld::DropPost(Collider& collider) {
@@ -419,7 +420,7 @@ template <class Kind> void PhysicsWorld::MakeOneFixture(Collider& collider, b2Bo
     shapeInSolver = shape;
     // The solver only notices the new size when the holder is placed anew, even at the same place.
     holder.SetTransform(holder.GetPosition(), holder.GetAngle());
-    Wake(holder, state.shape.Bounds());
+    WakeAround(holder, state.shape.Bounds());
 }
 
 // Ground is a chain of edges: on anything else figures stumble over the joints.
@@ -466,7 +467,7 @@ void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape&
     Collider::State& state = StateOf(collider);
     b2FixtureDef definition;
     definition.shape = &shape;
-    definition.density = 1;
+    definition.density = 1; // Weigh sets the true mass
     definition.friction = state.body ? state.body->friction : kGroundFriction;
     definition.restitution = state.body ? state.body->bounce : 0;
     definition.restitutionThreshold = kScale;
@@ -484,7 +485,7 @@ void PhysicsWorld::DropFixtures(Collider& collider) {
 
 // Wakes all that touches the holder or is near it. Bodies asleep don't notice that the ground went away, came or lets
 // them through.
-void PhysicsWorld::Wake(b2Body& holder, const Box& near) {
+void PhysicsWorld::WakeAround(b2Body& holder, const Box& near) {
     for (b2ContactEdge* touched = holder.GetContactList(); touched; touched = touched->next)
         touched->other->SetAwake(true);
     struct Waker : b2QueryCallback {

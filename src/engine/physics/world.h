@@ -95,7 +95,7 @@ public:
     void Add(Body& body);
     void Remove(Body& body);
     void RebuildLater(Collider& collider); // to be brought up to date before the next query or step
-    void FilterChanged(Collider& collider);
+    void ApplyNewFilter(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it
     void BringUpToDate(const Collider& asked);
@@ -208,7 +208,7 @@ private:
     static void MakeLine(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain);
     static void AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape);
     static void DropFixtures(Collider& collider);
-    void Wake(b2Body& holder, const Box& near);
+    void WakeAround(b2Body& holder, const Box& near);
     static void NoticeMove(Body& body);
 
     // One step, in step.cpp
@@ -219,7 +219,7 @@ private:
     void CreateCounterpart(Body& body);
     static void PassProperties(Body& body);
     static void PassVelocity(Body& body, float seconds);
-    void WeighNewBodies();
+    void WeighChangedBodies();
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
@@ -270,7 +270,7 @@ private:
     std::vector<Vec2> corners_;
     std::vector<Touch> touches_, oldTouches_; // of this step and the last one, in order
     std::vector<NewContact> newContacts_;
-    std::vector<Collision::Contact> pointsTowardA_, pointsTowardB_; // the same points, with opposite normals
+    std::vector<Collision::Contact> contactsForA_, contactsForB_; // at the same points, with opposite normals
     std::vector<Ref<Body>> flying_;
     std::vector<Obstacle> obstacles_; // what the flight that is being searched may meet
     std::vector<Face> faces_;

@@ -14,6 +14,7 @@ static bool DrawsBefore(const Camera* a, const Camera* b) {
     return a->order < b->order;
 }
 
+// Returns all cameras that are switched on, in the order in which they draw.
 std::vector<Camera*>& Camera::Live() {
     // Their fields may have changed since the last time.
     if (!std::is_sorted(liveCameras.begin(), liveCameras.end(), DrawsBefore))

@@ -219,6 +219,7 @@ void graphics::Stop() {
     glDeleteSamplers(1, &fullSizeSampler);
 }
 
+// Chooses what is drawn into from now on: a texture, or without one the window.
 void graphics::Target(RenderTexture* texture, int width, int height) {
     targetBuffer = texture ? texture->Target() : 0;
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
@@ -250,6 +251,7 @@ void graphics::Submit(const Painter& painter) {
     Clip(std::nullopt);
 }
 
+// Whoever draws after this calls Target first, because the texture stays chosen.
 std::vector<uint8_t> graphics::Read(RenderTexture& texture) {
     std::vector<uint8_t> pixels(size_t(texture.width) * size_t(texture.height) * 4);
     glBindFramebuffer(GL_FRAMEBUFFER, texture.Target());

@@ -13,7 +13,7 @@ void HiddenParts::Begin(const View& view) {
     rows_ = (view.height + kSquare - 1) / kSquare;
     hiddenUntil_.assign(size_t(columns_) * size_t(rows_), 0);
     isEmpty_ = true;
-    depth_ = std::numeric_limits<float>::quiet_NaN();
+    depth_ = std::numeric_limits<float>::quiet_NaN(); // equals no depth, so LookAt begins anew
 }
 
 // Works out where the squares lie in the world at this depth.

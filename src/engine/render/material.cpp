@@ -86,6 +86,7 @@ template <class T> void Set(std::map<std::string, T, std::less<>>& values, std::
 }
 }
 
+// One that doesn't exist is added, so that this is logged only once.
 const Material* Material::Find(std::string_view name) {
     if (!materialsAreRead) ReadMaterials();
     if (const Material* found = FindIn(materials, name)) return found;
@@ -112,6 +113,7 @@ Ref<Texture> Material::GetTexture(std::string_view property) const {
     return Get(textures_, property, Ref<Texture>());
 }
 
+// One that doesn't exist is added, so that this is logged only once.
 const SortingLayer* SortingLayer::Find(std::string_view name) {
     if (!layersAreRead) ReadLayers();
     if (const SortingLayer* found = FindIn(layers, name)) return found;

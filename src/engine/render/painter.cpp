@@ -65,7 +65,7 @@ void Drawable::GoLive() {
     liveDrawables.push_back(this);
 }
 
-// The last one in the list takes its place, so that no other has to move.
+// Takes it off the list of what is drawn. The last one there gets its place, so that no other has to move.
 void Drawable::GoDark() {
     liveDrawables[place_] = liveDrawables.back();
     liveDrawables[place_]->place_ = place_;
@@ -84,7 +84,7 @@ void Painter::Begin(const View& view, bool isScreen) {
     canExtendBatch_ = false;
     look_ = Shader::Unlit;
     tint_ = {};
-    visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
+    visibleDepth_ = std::numeric_limits<float>::quiet_NaN(); // equals no depth, so Visible begins anew
 }
 
 // Sets the texture and the material for what is drawn next. The two flags, as IsFullSize and IsSolid tell them, allow
@@ -116,9 +116,9 @@ bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, floa
 }
 
 bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* material) {
-    const bool isTinted =
+    const bool mayMaterialBeClear =
         material && (material->color.a < 1 || material->texture || material->shader == Shader::Additive);
-    return sprite.isOpaque && color.a >= 1 && !isTinted;
+    return sprite.isOpaque && color.a >= 1 && !mayMaterialBeClear;
 }
 
 // From now on only what lies in this rectangle is drawn. The card counts it in pixels, also where it lies in the world.
@@ -138,7 +138,8 @@ const Rect& Painter::Visible(float depth) {
     return visible_;
 }
 
-// The copy is a batch of its own, so that it has what is drawn before it, and nothing that comes after.
+// Copies a part of the picture, from 0 to 1 on both axes. The copy is a batch of its own, so that it has what is drawn
+// before it, and nothing that comes after.
 void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     const Vec2 size{float(view_.width), float(view_.height)};
     Batch batch{};

@@ -139,6 +139,7 @@ void ParticleSystem::Stop(bool withChildren) {
     ForEachSystem(*this, withChildren, [](ParticleSystem& system) { system.isPlaying_ = false; });
 }
 
+// Removes all particles, and begins the system's time anew.
 void ParticleSystem::Clear(bool withChildren) {
     ForEachSystem(*this, withChildren, [](ParticleSystem& system) {
         system.particles.clear();
@@ -202,6 +203,7 @@ void ParticleSystem::Emit(int count) {
     }
 }
 
+// Lets the particles grow older, removes those whose life is over and moves the others.
 void ParticleSystem::Move(float seconds) {
     for (Particle& particle : particles) particle.age += seconds;
     std::erase_if(particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });

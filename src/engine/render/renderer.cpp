@@ -40,7 +40,7 @@ Painter framePainter;
 std::vector<Ref<Camera>> drawn;
 
 struct Entry {
-    uint64_t key, place;
+    uint64_t key, sceneOrder;
     Drawable* drawable;
 };
 std::vector<Entry> sorted;
@@ -70,8 +70,9 @@ void SortDrawables() {
         SceneObject& object = drawable->Object();
         sorted.push_back({SortKey(*drawable, object.World().position.z), object.SceneOrder(), drawable});
     }
-    std::sort(sorted.begin(), sorted.end(),
-              [](const Entry& a, const Entry& b) { return a.key != b.key ? a.key < b.key : a.place < b.place; });
+    std::sort(sorted.begin(), sorted.end(), [](const Entry& a, const Entry& b) {
+        return a.key != b.key ? a.key < b.key : a.sceneOrder < b.sceneOrder;
+    });
 }
 
 bool IsSeenBy(const Camera& camera, const Drawable& drawable) {
@@ -160,7 +161,7 @@ void DrawAll(RenderTexture* screen) {
     graphics::Submit(framePainter);
 }
 
-void TellCameras() {
+void CallWhenDrawn() {
     drawn.clear();
     for (Camera* camera : Camera::Live())
         if (camera->whenDrawn.HasListeners()) drawn.emplace_back(camera);
@@ -294,7 +295,7 @@ static void DrawInWindow() {
 
 void Renderer::Draw() {
     if (hasWindow && context && !IsDisplayGone()) DrawInWindow();
-    TellCameras();
+    CallWhenDrawn();
 }
 
 void Renderer::Prepare() {
@@ -365,7 +366,7 @@ std::vector<ScreenSize> Renderer::ScreenSizes() {
     return sizes;
 }
 
-static void FillScreen(int width, int height) {
+static void SwitchToFullScreen(int width, int height) {
     SDL_DisplayMode wanted{0, width, height, 0, nullptr}, nearest;
     const bool isFound = SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &nearest);
     if (isFound) SDL_SetWindowDisplayMode(window, &nearest);
@@ -393,7 +394,7 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
         return;
     }
     if (fullScreen)
-        FillScreen(newWidth, newHeight);
+        SwitchToFullScreen(newWidth, newHeight);
     else
         ShowAsWindow(newWidth, newHeight);
     ReadSize();

@@ -66,7 +66,7 @@ void SolidGround::LeaveOutTouchedCells(std::span<const Vec2> outline, std::vecto
     }
 }
 
-// Counts them from the lower left corner up to each other one, so that `Holds` adds up four numbers for any area.
+// Counts them from the lower left corner up to each other one, so that `IsAllSolid` adds up four numbers for any area.
 void SolidGround::CountSolidCells(const std::vector<bool>& isSolid) {
     solidBefore_.assign(isSolid.size(), 0);
     for (size_t row = 0; row < size_t(rows_); ++row) {
@@ -79,7 +79,7 @@ void SolidGround::CountSolidCells(const std::vector<bool>& isSolid) {
 }
 
 // Returns whether all cells that the area touches are solid.
-bool SolidGround::Holds(const Rect& area) const {
+bool SolidGround::IsAllSolid(const Rect& area) const {
     const Vec2 min = area.Min() - corner_, max = area.Max() - corner_;
     const float left = std::floor(min.x / kCell), low = std::floor(min.y / kCell);
     const float right = std::ceil(max.x / kCell), high = std::ceil(max.y / kCell);
@@ -89,6 +89,7 @@ bool SolidGround::Holds(const Rect& area) const {
     const auto solidBefore = [&](float column, float row) {
         return solidBefore_[IndexOf(size_t(column), size_t(row))];
     };
+    // What lies both to the left and below is taken off twice, so it is added again.
     const int solid =
         solidBefore(right, high) - solidBefore(left, high) - solidBefore(right, low) + solidBefore(left, low);
     const float all = (right - left) * (high - low);

@@ -11,7 +11,7 @@ public:
     // With `isOutside` the rock lies around the outline, as far as `margin` says.
     SolidGround(std::span<const Vec2> outline, bool isOutside, float margin);
 
-    bool Holds(const Rect& area) const;
+    bool IsAllSolid(const Rect& area) const;
     HiddenParts::Area Extent() const;
 
 private:

@@ -136,7 +136,7 @@ void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
                  height / float(atlas.height)};
     sprite.unitScale = entry.unitScale;
     sprite.atlas = &atlas;
-    sprite.texture = nullptr;
+    sprite.texture = nullptr; // only what `Make` has made keeps one of its own
 }
 
 // Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen. An atlas counts as
@@ -296,14 +296,15 @@ Atlas* NextIn(Atlas::State state) {
     return next;
 }
 
-// Does at once all that is left to do until an atlas can be drawn.
+// Does at once all that is left to do until an atlas can be drawn. Each step brings it into the state for the next.
 void LoadNow(Atlas& atlas) {
     if (atlas.state == Atlas::Out || atlas.state == Atlas::Waiting) PrepareReading(atlas);
     if (atlas.state == Atlas::Reading) TakePixels(atlas);
     if (atlas.state == Atlas::Uploading) Send(atlas, SIZE_MAX);
 }
 
-template <class Call> void ForEachNamed(std::string_view name, Call call) {
+// Calls for each atlas whose name begins so.
+template <class Call> void ForEachBeginningWith(std::string_view name, Call call) {
     ReadNewAtlases();
     for (auto& [key, atlas] : atlases)
         if (key.starts_with(name)) call(*atlas);
@@ -360,6 +361,7 @@ static Texture* TextureToDraw(Atlas& atlas) {
     return atlas.former.Get();
 }
 
+// Returns nothing while the picture is being read, and a checkered square when there is none.
 Texture* Sprite::GetTexture() const {
     if (atlas) return TextureToDraw(*atlas);
     if (texture) return texture.Get();
@@ -370,17 +372,18 @@ Texture* Sprite::GetTexture() const {
 }
 
 void Atlases::Load(std::string_view name) {
-    ForEachNamed(name, Enqueue);
+    ForEachBeginningWith(name, Enqueue);
 }
 
 void Atlases::Unload(std::string_view name) {
-    ForEachNamed(name, Drop);
+    ForEachBeginningWith(name, Drop);
 }
 
+// Returns how much has been loaded of all atlases whose names begin so, from 0 to 1.
 float Atlases::Progress(std::string_view name) {
     if (!Renderer::Window()) return 1;
     float done = 0, count = 0;
-    ForEachNamed(name, [&](Atlas& atlas) {
+    ForEachBeginningWith(name, [&](Atlas& atlas) {
         ++count;
         const bool isListed = atlas.width > 0;
         const bool willNeverCome = atlas.state == Atlas::Damaged || !isListed; // nobody waits for it
@@ -403,6 +406,7 @@ static void ReadAnew(Atlas& atlas) {
     atlas.former = kept;
 }
 
+// From now on atlases are read in so many quarters of their full width and height.
 void Atlases::SetSize(int newQuarters) {
     if (newQuarters == quarters) return;
     quarters = newQuarters;

@@ -37,10 +37,11 @@ void DrawTiles(Painter& painter, const Sprite& sprite, const Placement& placemen
 void SpriteRenderer::Draw(Painter& painter) {
     if (!sprite || color.a <= 0) return;
     const Placement& placement = Object().World();
-    if (size == Vec2())
-        painter.Draw(*sprite, placement, color * materialColor, material.Get());
-    else
+    const bool isTiled = size != Vec2();
+    if (isTiled)
         DrawTiles(painter, *sprite, placement, size, color * materialColor, material.Get());
+    else
+        painter.Draw(*sprite, placement, color * materialColor, material.Get());
 }
 
 const std::string& SpriteRenderer::MaterialName() const {
@@ -52,7 +53,8 @@ const std::string& SpriteRenderer::MaterialName() const {
 Rect SpriteRenderer::Bounds() const {
     const Placement& at = Object().World();
     if (!sprite) return {at.position.x, at.position.y, 0, 0};
-    Rect area = size == Vec2() ? sprite->picture : TiledArea(*sprite, size);
+    const bool isTiled = size != Vec2();
+    Rect area = isTiled ? TiledArea(*sprite, size) : sprite->picture;
     Vec2 middle = at.ToWorld(area.Center());
     Vec2 x = at.xAxis * (area.width / 2), y = at.yAxis * (area.height / 2);
     Vec2 half{std::abs(x.x) + std::abs(y.x), std::abs(x.y) + std::abs(y.y)};

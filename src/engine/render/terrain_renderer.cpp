@@ -421,6 +421,7 @@ static bool ReadFromContent(TerrainMaterial& material) {
     return false;
 }
 
+// One that doesn't exist is added without a look, so that this is logged only once.
 const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
     // They stay for good, because whoever holds an Asset of one keeps its address.
     static std::vector<std::unique_ptr<TerrainMaterial>> known;
@@ -495,7 +496,7 @@ void TerrainRenderer::TellWhatItHides(Painter& painter) {
     const float depth = Position().z;
     if (!Prepare() || !IsFullSize(painter, *rock, *texture, depth)) return;
     const SolidGround& ground = picture_->ground;
-    painter.HideBehind(ground.Extent(), depth, [&](const Rect& area) { return ground.Holds(area); });
+    painter.HideBehind(ground.Extent(), depth, [&](const Rect& area) { return ground.IsAllSolid(area); });
 }
 
 void TerrainRenderer::Draw(Painter& painter) {

@@ -16,7 +16,7 @@ COMPONENT(RectMask)
 namespace {
 std::vector<Canvas*> shownCanvases;
 
-// Windows must open and close in a pause too.
+// Windows must open and close in a pause, too. Called in each frame, so it also reaches what is switched on later.
 void FreeFromPause(SceneObject& object) {
     if (Animator* animator = object.GetComponent<Animator>().Get()) animator->unscaledTime = true;
     object.EachChild([](SceneObject& child) {

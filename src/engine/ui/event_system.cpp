@@ -73,7 +73,7 @@ Vec2 StrongestPush(const EventSystem& events) {
 }
 
 bool WasSubmitted(const EventSystem& events) {
-    if (ReadingTime::IsRunning()) return false;
+    if (ReadingTime::IsRunning()) return false; // nobody can have read yet what he would submit
     return std::ranges::any_of(events.players,
                                [&](int index) { return Input::Player(index).WasPressed(events.submit); });
 }
@@ -115,7 +115,8 @@ Ref<SceneObject> EventSystem::Selected() const {
     return selected_ && selected_->IsActive() ? selected_ : nullptr;
 }
 
-// Tells the object that was selected and the one that is now. What these select meanwhile is ignored.
+// Tells the object that was selected and the one that is now. What these select meanwhile is ignored. A selection that
+// was lost by a click beside it isn't brought back after this.
 void EventSystem::Select(const Ref<SceneObject>& object) {
     if (isSelecting_) return;
     clickedAway_ = nullptr;

@@ -173,7 +173,7 @@ Font::Font(std::string_view fontName) : name(fontName), face_(std::make_unique<F
 
 Font::~Font() = default;
 
-// Each font is read when it is first asked for.
+// Each font is read when it is first asked for. One that doesn't exist draws nothing.
 const Font* Font::Find(std::string_view fontName) {
     const auto known = fonts.find(fontName);
     if (known != fonts.end()) return known->second.get();

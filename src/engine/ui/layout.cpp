@@ -53,7 +53,7 @@ void LayoutGroup::Put(UiRect& child, Vec2 corner) const {
     if (!countsFromOrigin) {
         const Vec2 size = child.Size();
         child.SetAnchors(kOrigin, kOrigin);
-        child.SetSize(size);
+        child.SetSize(size); // which may have depended on the anchors
     }
     child.SetAnchoredPosition(corner + Scaled(child, child.Size()) * child.Pivot());
 }
@@ -105,7 +105,8 @@ void LineLayout::PlaceChildren(Vec2 content) const {
     });
 }
 
-// Returns the size that a child should have: its own, unless its text or picture or the group asks for another.
+// Returns the size that a child should have: its own, unless its text or picture asks for another (with `childSize`) or
+// it fills the group's width or height (with `stretch`).
 Vec2 LineLayout::WishOf(const UiRect& child) const {
     Vec2 size = child.Size();
     const Graphic* graphic = childSize ? child.GetComponent<Graphic>().Get() : nullptr;

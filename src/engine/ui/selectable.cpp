@@ -34,6 +34,7 @@ bool LooksLocked(const SceneObject& widget) {
 
 // Returns the neighbour that content names for a direction, if it can be used now.
 Ref<Selectable> NamedNeighbour(const Selectable& widget, Direction4 direction) {
+    // In the order of Direction4.
     const Ref<Selectable>* const neighbours[] = {&widget.left, &widget.right, &widget.up, &widget.down};
     const Ref<Selectable> next = *neighbours[Index(direction)];
     return next && next->IsActiveAndEnabled() && next->IsInteractable() ? next : nullptr;

@@ -10,7 +10,7 @@ COMPONENT(ScrollView)
 namespace {
 constexpr int kSteps = 10; // by pad or key, through the whole range
 
-// Returns how far along a track the pointer is, 0 to 1.
+// Returns how far along a track the pointer is: from 0 to 1, and less or more beyond its ends.
 float PartAlong(const UiRect& track, Vec2 point, bool isVertical) {
     Rect rect = track.Local();
     Vec2 local = track.Object().World().ToLocal(point);
@@ -74,7 +74,7 @@ void Slider::ShowValue() {
     if (handle) Span(*handle, Part(), Part(), isVertical);
 }
 
-// Returns false when the push isn't meant for the slider, but leads to another widget.
+// A player pushes a stick or key. Returns false when that isn't meant for the slider, but leads to another widget.
 bool Slider::Moved(Direction4 direction) {
     if (!IsAlong(direction, isVertical)) return false;
     const float step = wholeSteps ? 1 : (max - min) / kSteps;
@@ -118,7 +118,7 @@ void Scrollbar::ShowValue() {
     if (handle) Span(*handle, from, from + size, isVertical);
 }
 
-// Returns false when the push isn't meant for the scrollbar, but leads to another widget.
+// A player pushes a stick or key. Returns false when that isn't meant for the scrollbar, but leads to another widget.
 bool Scrollbar::Moved(Direction4 direction) {
     if (!IsAlong(direction, isVertical)) return false;
     constexpr float kStep = 1.f / kSteps;

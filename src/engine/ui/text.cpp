@@ -103,7 +103,7 @@ const TextLayout& Label::Layout() const {
 // Reads the text, breaks it into lines and places its letters. Each step works on what the one before has made.
 void Label::LayOut(TextLayout& made) const {
     made.Read(text, font ? *font.Get() : *Font::Find("text"), spriteSheet);
-    BreakAt(fontSize, kEndless, made); // only to learn how wide it would like to be
+    BreakLines(fontSize, kEndless, made); // only to learn how wide it would like to be
     made.naturalWidth = made.size.x;
     ChooseSize(made);
     if (wrap) EvenOut(made);
@@ -134,7 +134,7 @@ float Label::HeightOf(const TextLayout& made) const {
 }
 
 // Breaks the text into lines of this width at a font size, and measures it.
-void Label::BreakAt(float size, float width, TextLayout& made) const {
+void Label::BreakLines(float size, float width, TextLayout& made) const {
     made.fontSize = size;
     made.BreakIntoLines(width);
     made.size = {made.WidestLine(), HeightOf(made)};
@@ -150,21 +150,21 @@ bool Label::Fits(const TextLayout& made) const {
 // Breaks the text into lines at its font size. With `bestFit` that is the largest one that fits, found by halving.
 void Label::ChooseSize(TextLayout& made) const {
     const float width = wrap ? GetRect().Size().x : kEndless;
-    if (!bestFit) return BreakAt(fontSize, width, made);
-    BreakAt(maxSize, width, made);
+    if (!bestFit) return BreakLines(fontSize, width, made);
+    BreakLines(maxSize, width, made);
     if (Fits(made)) return;
 
     float fitting = minSize, tooLarge = maxSize;
     while (tooLarge - fitting > 1) {
         const float middle = std::floor((fitting + tooLarge) / 2);
-        BreakAt(middle, width, made);
+        BreakLines(middle, width, made);
         if (Fits(made))
             fitting = middle;
         else
             tooLarge = middle;
         if (middle <= minSize) break; // rounded down to where it began, it would go on forever
     }
-    BreakAt(fitting, width, made); // the last one tried may have been too large
+    BreakLines(fitting, width, made); // the last one tried may have been too large
 }
 
 // Leaves out the last lines until the others fit the height. One line always stays.
@@ -192,7 +192,7 @@ void Label::EvenOut(TextLayout& made) const {
         else
             tooNarrow = middle;
     }
-    BreakAt(made.fontSize, wideEnough, made);
+    BreakLines(made.fontSize, wideEnough, made);
 }
 
 // Places the letters line by line, from the top.

@@ -50,7 +50,7 @@ private:
     void CutOffLines(TextLayout& made) const;
     void PlaceMarks(TextLayout& made) const;
     float HeightOf(const TextLayout& made) const;
-    void BreakAt(float size, float width, TextLayout& made) const;
+    void BreakLines(float size, float width, TextLayout& made) const;
     bool Fits(const TextLayout& made) const;
 
     void PaintLetters(Painter& painter, const Placement& place, Color shade) const;

@@ -213,7 +213,7 @@ private:
 };
 }
 
-// Turns a text with tags into letters and pictures, as yet without a place.
+// Turns a text with tags into letters and pictures. Their lines and places are still those of the text before.
 void TextLayout::Read(std::string_view text, const Font& font, const std::string& spriteSheet) {
     marks.clear();
     styles.clear();
@@ -257,6 +257,7 @@ void TextLayout::BreakIntoLines(float width) {
 
 // Works out how wide and how high a line is. Its largest letter says how high.
 void TextLayout::Measure(Line& line) const {
+    line.width = 0;
     const bool isEmpty = line.first == line.end;
     line.size = isEmpty ? fontSize : 0;
     float spaces = 0; // since the last letter; at the end of a line they count for nothing
