@@ -80,8 +80,8 @@ void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
     }
     const bool doesPhysicsKnowBoth = PhysicsWorld::current && state_ && other->state_;
     if (!doesPhysicsKnowBoth) return;
-    PhysicsWorld::current->ApplyNewFilter(*this);
-    PhysicsWorld::current->ApplyNewFilter(*other);
+    PhysicsWorld::current->FilterChanged(*this);
+    PhysicsWorld::current->FilterChanged(*other);
 }
 
 // Both list each other, so the shorter list is searched.

@@ -355,8 +355,7 @@ PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collide
     return obstacle;
 }
 
-// Adds the edges near the way to `faces_`. The proxy stands for all edges of an obstacle that has been listed, or for
-// one of them. A circle has none.
+// Adds the edges near the way to `faces_`: those of a listed obstacle, or the one edge that the proxy stands for.
 void PhysicsWorld::AddFaces(const Proxy& proxy, const Box& nearWay) {
     const Collider::State& its = StateOf(*proxy.collider);
     const Shape& shape = its.shape;
@@ -388,8 +387,8 @@ void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
     if (ahead.StopAtCircle(circle.center, circle.radius)) KeepIfFirst(flight, other, ahead.part);
 }
 
-// Meets a wall that the shape touches when its flight starts. A wall is met once, and not again while the shape stays
-// at it. Only when the way leads off from each side that is touched, another side may still be ahead.
+// Meets a wall that the shape touches when its flight starts. One that it touched before isn't met again, unless the
+// way leads off from all sides that it touches: then another side may still be ahead.
 void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     Obstacle& wall = obstacles_[face.obstacle];
     const Sweep& sweep = flight.sweep;

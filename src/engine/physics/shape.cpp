@@ -29,8 +29,7 @@ float Shape::SignedArea() const {
     return area / 2;
 }
 
-// Called whenever the points have been filled in. Works out what the questions to the shape rely on: its bounds, and
-// for one with an inside the order of its points.
+// Called whenever the points have been filled in: works out what the questions to the shape rely on.
 void Shape::Finish() {
     bandStarts_.clear();
     const bool isEmpty = kind != Circle && points.empty();
@@ -78,7 +77,7 @@ void Shape::SortEdgesIntoBands() {
     const size_t bandCount = points.size(), edgeCount = points.size();
     bandsPerUnit_ = float(bandCount) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
 
-    // Each band begins where the one before it ends, so its edges are counted first.
+    // The entry behind that of a band counts the band's edges. Added up, it says where the next band begins.
     bandStarts_.assign(bandCount + 1, 0);
     for (size_t edge = 0; edge < edgeCount; ++edge) VisitBands(edge, [&](size_t band) { ++bandStarts_[band + 1]; });
     for (size_t band = 0; band < bandCount; ++band) bandStarts_[band + 1] += bandStarts_[band];
@@ -184,8 +183,7 @@ struct EdgeSide {
     float length;
 };
 
-// Returns the part of its way after which a circle lies flat on this side of an edge. None when it comes from the other
-// side, or passes beside the edge.
+// Returns the part of its way after which a circle lies flat on this side of an edge, or none if it never does.
 std::optional<float> PartUntilFlat(const Sweep& circle, const EdgeSide& side) {
     const float approach = -circle.way.Dot(side.outward); // how far the way leads toward the edge's line
     if (approach <= 0) return {};

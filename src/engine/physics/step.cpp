@@ -34,8 +34,7 @@ void StopIfNotANumber(Body& body) {
 }
 }
 
-// Moves all bodies and tells who meets whom. The solver moves what is solid, and projectiles fly after that. Trigger
-// pairs come last, when all is in its place.
+// Moves all bodies: first the solver those that are solid, then projectiles fly. Pairs come last, when all is in place.
 void PhysicsWorld::Step(float seconds) {
     PassChangesToSolver(seconds);
     world_.Step(seconds, kVelocityRounds, kPositionRounds);
@@ -67,7 +66,7 @@ void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
     if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider); // which also remembers the new shape
     if (hasNewLayer) {
         state.layer = collider.Object().layer;
-        ApplyNewFilter(collider);
+        FilterChanged(collider);
     }
     if (hasNewKind) {
         state.wasTrigger = collider.isTrigger;

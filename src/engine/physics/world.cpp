@@ -118,7 +118,7 @@ bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
 // A collider was switched on. Queries find it from now on, and bodies meet it from the next step.
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
-    Collider::State& state = *collider.state_;         // what isn't set here is worked out by Rebuild
+    Collider::State& state = *collider.state_;
     if (collider.isTrigger) state.touching.reserve(8); // now, and not one by one in the middle of a fight
     state.isLive = true;
     state.isBodyKnown = false; // it may have got another parent while it was off
@@ -206,7 +206,7 @@ void PhysicsWorld::RebuildLater(Collider& collider) {
 }
 
 // Called when it has changed what the collider may touch: its layer, or whom it ignores.
-void PhysicsWorld::ApplyNewFilter(Collider& collider) {
+void PhysicsWorld::FilterChanged(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive) return;
     CheckPairsLater(collider);
@@ -216,6 +216,15 @@ void PhysicsWorld::ApplyNewFilter(Collider& collider) {
 
 // Follows all that has moved or changed since the last call. Every query and step begins with this.
 void PhysicsWorld::BringUpToDate() {
+    NoticeMovedObjects();
+    if (changed_.empty()) return;
+    rebuilding_.swap(changed_);
+    for (Collider* collider : rebuilding_)
+        if (collider) Rebuild(*collider); // it is nullptr when it was removed after its change
+    rebuilding_.clear();
+}
+
+void PhysicsWorld::NoticeMovedObjects() {
     TakeMovedObjects(moved_);
     for (SceneObject* object : moved_) {
         object->VisitComponents<Body>([](Body& body) {
@@ -225,11 +234,6 @@ void PhysicsWorld::BringUpToDate() {
             if (collider.state_) RebuildLater(collider);
         });
     }
-    if (changed_.empty()) return;
-    rebuilding_.swap(changed_);
-    for (Collider* collider : rebuilding_)
-        if (collider) Rebuild(*collider); // it is nullptr when it was removed after its change
-    rebuilding_.clear();
 }
 
 // Also follows what the game has just written to the fields of this live collider. Those of all others are only looked
@@ -241,8 +245,8 @@ void PhysicsWorld::BringUpToDate(const Collider& live) {
     BringUpToDate();
 }
 
-// Works out anew all that the physics knows of a collider that has come, moved or changed. The body comes first: it
-// says whether the collider is there at all. Tree and fixtures come last, because they follow the shape.
+// Works out anew all that the physics knows of a collider. Its body comes first, because it says whether the collider
+// is there at all. Tree and fixtures come last, because they follow the shape.
 void PhysicsWorld::Rebuild(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
@@ -264,8 +268,7 @@ void PhysicsWorld::Rebuild(Collider& collider) {
     CheckPairsLater(collider);
 }
 
-// Hands the collider to the body that moves it now, if there is one. Fixtures belong to a body, so a new one needs
-// others.
+// Hands the collider to the body that moves it now, if any. Fixtures belong to a body, so a new one needs others.
 void PhysicsWorld::JoinBody(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.isBodyKnown = true;
@@ -347,8 +350,7 @@ void PhysicsWorld::UpdateFixtures(Collider& collider) {
     if (holder) FitFixtures(collider, *holder, place); // else its body comes to the solver in the next step
 }
 
-// Makes a solid collider's fixtures anew, unless they still have its shape. `place` is that of the object that moves
-// it.
+// Makes fixtures anew, unless they still have the collider's shape. `place` is that of the object that moves it.
 void PhysicsWorld::FitFixtures(Collider& collider, b2Body& holder, const Placement& place) {
     Collider::State& state = StateOf(collider);
     ListCorners(state.shape, place, corners_);
@@ -361,8 +363,8 @@ void PhysicsWorld::FitFixtures(Collider& collider, b2Body& holder, const Placeme
     if (state.body) StateOf(*state.body).isWeighed = false; // other shapes make it harder or easier to turn
 }
 
-// Returns what the collider hangs on in the solver. With a body that is the body's counterpart, which may be missing.
-// Without one it is a post, which is put where the collider is now.
+// Returns what the collider hangs on in the solver: its body's counterpart, which may be missing, or a post of its own,
+// which is put where the collider is now.
 b2Body* PhysicsWorld::FindOrPlaceHolder(Collider& collider) {
     const Collider::State& state = StateOf(collider);
     if (state.body) return StateOf(*state.body).solved;
@@ -395,8 +397,7 @@ void PhysicsWorld::DropPost(Collider& collider) {
     state.post = nullptr;
 }
 
-// Makes what stops others out of a collider's shape: a circle, a block, or ground to walk on, which is made of edges.
-// `corners` holds the shape's corners as seen from the holder, or the centre of a circle.
+// Makes what stops others: a circle, a block, or ground to walk on. `corners` is what ListCorners gives.
 void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
     const Shape& shape = StateOf(collider).shape;
     if (IsTooThin(shape)) return DropFixtures(collider);
@@ -406,8 +407,7 @@ void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::v
     MakeGround(collider, holder, corners);
 }
 
-// Gives a collider this shape as its only fixture. One that is there already and of the same kind only gets the new
-// shape, because a new fixture would lose the contacts.
+// Gives a collider this shape as its only fixture. It keeps one of the same kind, because a new one loses its contacts.
 template <class Kind> void PhysicsWorld::MakeOneFixture(Collider& collider, b2Body& holder, const Kind& shape) {
     const Collider::State& state = StateOf(collider);
     const bool canReshape = state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType();

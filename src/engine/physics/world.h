@@ -95,7 +95,7 @@ public:
     void Add(Body& body);
     void Remove(Body& body);
     void RebuildLater(Collider& collider); // to be brought up to date before the next query or step
-    void ApplyNewFilter(Collider& collider);
+    void FilterChanged(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it
     void BringUpToDate(const Collider& asked);
@@ -188,6 +188,7 @@ private:
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
+    void NoticeMovedObjects();
     void Rebuild(Collider& collider);
     void JoinBody(Collider& collider);
     static void LeaveBody(Collider& collider);

@@ -29,8 +29,7 @@ int MixQuarters(int first, int second, int quartersOfSecond) {
     return first * (4 - quartersOfSecond) + second * quartersOfSecond;
 }
 
-// Makes three pixels of every four in a row, and three rows of every four. Each new pixel lies on two old ones: the
-// first has 3/4 of the first and 1/4 of the second, the next half of the second and third, the last 1/4 and 3/4.
+// Makes three pixels of every four, in both directions. They take 3/4 and 1/4, 1/2 and 1/2, 1/4 and 3/4 of neighbours.
 std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
     const int newWidth = width / 4 * 3, newHeight = height / 4 * 3;
     std::string smaller(size_t(newWidth) * size_t(newHeight) * 4, 0);
@@ -115,7 +114,7 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
 }
 
 // Reads the pixels in 4, 3 or 2 quarters of the full width and height, each with all smaller sizes behind it. Bundles
-// for small machines lack the full size, so there it is 2 quarters whatever is asked for.
+// for small machines lack the full size, so there it is always 2.
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
     const bool needsFull = quarters > 2;
     std::optional<std::string> full;

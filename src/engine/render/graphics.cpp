@@ -110,21 +110,21 @@ void Bind(GLenum unit, Texture* texture) {
     glBindTexture(GL_TEXTURE_2D, (texture ? texture : whiteTexture.Get())->Handle());
 }
 
-// Lets the card read the corners where the painter has collected them, because a buffer of its own would take fresh
-// memory for each picture. The inputs are numbered as in kInputs.
+// Lets the card read the corners where the painter has them: a buffer would take fresh memory for each picture.
 void UseVertices(const Vertex* vertices) {
     auto input = [vertices](GLuint index, GLint count, GLenum type, bool normalized, size_t offset) {
         glVertexAttribPointer(index, count, type, normalized, sizeof(Vertex),
                               reinterpret_cast<const char*>(vertices) + offset);
     };
+    // Numbered as in kInputs.
     input(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
     input(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
     input(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader how the rows lie in what Target has chosen: a texture has its first row on top, the window has it at
-// the bottom. From `pixelSize` and `firstPixel` the shader finds each pixel's place in a texture of the whole screen.
+// Tells a shader how rows lie in what Target has chosen: the first is on top in a texture, and at the bottom in a
+// window.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {
@@ -180,8 +180,8 @@ void Clip(const std::optional<Rect>& clip) {
     glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
-// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. A texture's
-// rows count from the top, those of the window from the bottom.
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. The rows of a
+// texture count from the top, those of the window from the bottom.
 void CopyPicture(RenderTexture& into, const Rect& part) {
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
     const int topInTexture = targetHeight - high, bottomInTexture = targetHeight - low;

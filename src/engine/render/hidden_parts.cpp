@@ -63,23 +63,24 @@ std::span<const HiddenParts::Area> HiddenParts::Seen(uint32_t place, const Area&
 
 // Adds a strip for each run of squares in this row that can be seen.
 void HiddenParts::AddSeenStrips(uint32_t place, const Area& area, const Squares& squares, int row) {
-    int column = squares.left;
-    while (column <= squares.right) {
-        if (IsSquareHidden(place, column, row)) {
-            ++column;
-            continue;
-        }
-        const int first = column;
-        while (column <= squares.right && !IsSquareHidden(place, column, row)) ++column;
-
-        Area strip{CornerOf(first, row), CornerOf(column, row + 1)};
-        // The area's own edges stay exact, because a neighbour begins there.
-        if (first == squares.left) strip.min.x = area.min.x;
-        if (column > squares.right) strip.max.x = area.max.x;
-        if (row == squares.low) strip.min.y = area.min.y;
-        if (row == squares.high) strip.max.y = area.max.y;
-        AddStrip(strip);
+    int first = squares.left;
+    while (first <= squares.right) {
+        int end = first;
+        while (end <= squares.right && !IsSquareHidden(place, end, row)) ++end;
+        if (end > first) AddStrip(StripOf(area, squares, {first, row, end - 1, row}));
+        first = end + 1; // because the square at the end is hidden
     }
+}
+
+// Returns what a run of squares in one row covers of the area. The area's own edges stay exact, because a neighbour
+// begins there.
+HiddenParts::Area HiddenParts::StripOf(const Area& area, const Squares& all, const Squares& run) const {
+    Area strip{CornerOf(run.left, run.low), CornerOf(run.right + 1, run.high + 1)};
+    if (run.left == all.left) strip.min.x = area.min.x;
+    if (run.right == all.right) strip.max.x = area.max.x;
+    if (run.low == all.low) strip.min.y = area.min.y;
+    if (run.high == all.high) strip.max.y = area.max.y;
+    return strip;
 }
 
 // Makes the strip below higher instead, if it is as wide.

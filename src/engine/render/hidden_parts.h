@@ -36,6 +36,7 @@ private:
     };
     void LookAt(float depth);
     void AddSeenStrips(uint32_t place, const Area& area, const Squares& squares, int row);
+    Area StripOf(const Area& area, const Squares& all, const Squares& run) const;
     void AddStrip(const Area& strip);
     bool IsSquareHidden(uint32_t place, int column, int row) const {
         return hiddenUntil_[IndexOf(column, row)] > place;

@@ -41,8 +41,7 @@ static void JoinCorners(const Painter::Mesh& mesh) {
     }
 }
 
-// Draws a band along the points: each has a corner on both sides, and its own width and colour. These change by the
-// same step from point to point, however far apart they lie.
+// Draws a band along the points. Width and colour change by the same step at each, however far apart they lie.
 void LineRenderer::Draw(Painter& painter) {
     if (points.size() < 2) return;
     Texture* texture = sprite ? sprite->GetTexture() : &Band();

@@ -55,8 +55,7 @@ void ReadMaterials() {
         ReadMaterial(entry, FindOrAdd(materials, entry.at("name").get<std::string>()));
 }
 
-// Numbers the layers from the back to the front. "Default" always has 0, so those listed before it are below 0. If it
-// isn't listed, it lies behind all others.
+// Numbers the layers from the back to the front. "Default" is always 0, so those before it are below 0.
 void ReadLayers() {
     layersAreRead = true;
     FindOrAdd(layers, "Default").id = 0;

@@ -13,8 +13,7 @@ uint32_t ToBytes(float r, float g, float b, float a) {
     return byte(r) | byte(g) << 8 | byte(b) << 16 | byte(a) << 24;
 }
 
-// Returns where a part of a picture lies in its texture. `uv` is the whole picture there, and counts from the top. The
-// part's lower left and upper right corners count from 0 to 1 from the bottom.
+// Returns the part of a texture between two points of the picture, which count from 0 to 1 from its lower left corner.
 Rect PartOfTexture(const Rect& uv, Vec2 lowerLeft, Vec2 upperRight) {
     return {uv.x + uv.width * lowerLeft.x, uv.y + uv.height * (1 - upperRight.y),
             uv.width * (upperRight.x - lowerLeft.x), uv.height * (upperRight.y - lowerLeft.y)};
@@ -32,7 +31,7 @@ Painter::Paint PaintFor(Texture* texture, const Material* material) {
         paint.texture = material->GetTexture("_RenderTexture").Get();
         paint.second = material->GetTexture("_DistortionTexture").Get();
     }
-    if (paint.second) paint.shader = material->shader;
+    if (paint.second) paint.shader = material->shader; // without the second picture there is no light or distortion
     return paint;
 }
 }
@@ -87,8 +86,7 @@ void Painter::Begin(const View& view, bool isScreen) {
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN(); // equals no depth, so Visible begins anew
 }
 
-// Sets the texture and the material for what is drawn next. The two flags, as IsFullSize and IsSolid tell them, allow
-// the renderer to draw it faster.
+// Sets what is drawn with from now on. What IsFullSize and IsSolid say of it lets the renderer draw faster.
 void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
     SetLook(material);
     Paint paint = PaintFor(texture, material);
@@ -106,8 +104,8 @@ void Painter::SetLook(const Material* material) {
     if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * kWhiteness, 0.f, 1.f);
 }
 
-// Returns whether a texture is drawn about as large as it is, so that its smaller sizes aren't needed. A small picture
-// never counts as one: a batch of its own would cost more than it saves.
+// Returns whether no smaller size of the texture is needed. Small pictures answer no: a batch of their own costs too
+// much.
 bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const {
     const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
     const bool isLarge = pixels.x * pixels.y > kLarge;
@@ -138,8 +136,7 @@ const Rect& Painter::Visible(float depth) {
     return visible_;
 }
 
-// Copies a part of the picture, from 0 to 1 on both axes. The copy is a batch of its own, so that it has what is drawn
-// before it, and nothing that comes after.
+// Copies a part of the picture, from 0 to 1 on both axes, as it is before anything else is drawn.
 void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     const Vec2 size{float(view_.width), float(view_.height)};
     Batch batch{};
@@ -215,8 +212,8 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture, which isn't flat. `from` is its lower left corner and `to` its upper
-// right one as it was painted, so in a mirrored picture `from` lies on the right.
+// Draws what can be seen of an upright picture. `from` is its lower left corner and `to` its upper right one as it was
+// painted, so in a mirrored picture `from` lies on the right.
 void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
     const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
                                  {std::max(from.x, to.x), std::max(from.y, to.y)}};
@@ -243,8 +240,7 @@ void Painter::DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Colo
         Quad(corners, color, uv);
 }
 
-// Draws a sprite without its clear parts, because painting those takes as long as painting any others. It is divided
-// into rows and columns, and `drawnParts` has a bit for each part, row by row from the top.
+// Painting clear parts takes as long as any others. `drawnParts` has a bit for each part, row by row from the top.
 void Painter::DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color) {
     constexpr int kParts = Sprite::kParts; // in each row and column
     // Neighbours share their corners to the last digit, so that nothing shines through between them.

@@ -69,8 +69,7 @@ void PutIntoWorld(Particle& particle, const Placement& object) {
     particle.size *= std::abs(object.scale.y);
 }
 
-// Returns how a particle lies where it flies: in the world, or as seen from the system's object. `partOfLife` goes from
-// 0 to 1.
+// Returns how a particle lies, in the world or as seen from the system's object, at a part of its life from 0 to 1.
 Placement PlacementOf(const Particle& particle, const ParticleSystem& system, float partOfLife) {
     const Vec2 flight = particle.velocity + system.drift;
     const float angle = system.facesMotion ? flight.Angle() + particle.rotation : particle.rotation;

@@ -34,7 +34,7 @@ float workTime = 0;
 bool isHeldBack = false; // the last frame wasn't shown
 int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
-std::chrono::steady_clock::time_point lastFrameDue;
+std::chrono::steady_clock::time_point limitCountsFrom;
 
 Painter framePainter;
 std::vector<Ref<Camera>> drawn;
@@ -131,7 +131,7 @@ void DrawIntoTexture(Camera& camera) {
     graphics::Submit(framePainter);
 }
 
-// The first camera finds the last frame there, so the screen is always cleared for it.
+// Draws what a camera sees. The first one finds the last frame on the screen, and always clears it.
 void DrawOnScreen(const Camera& camera, RenderTexture* screen, bool isFirst) {
     const View view = camera.GetView();
     CollectWorld(camera);
@@ -179,9 +179,8 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Lets each frame wait for the screen, or not. That takes the place of the frame limit, because both together would
-// miss every other picture: with a limit of half the screen's pace each frame is shown for two of the screen's
-// pictures.
+// Waiting for the screen takes the place of the frame limit, because both together would miss every other picture. So a
+// limit of half the screen's pace means that each frame is shown for two of the screen's pictures.
 void ChoosePace(bool withVsync) {
     constexpr int kDontWait = 0;
     const int screenRate = Renderer::RefreshRate();
@@ -199,17 +198,17 @@ bool IsMinimised() {
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
-    const auto due = lastFrameDue + shortest;
+    const auto due = limitCountsFrom + shortest;
     const bool isLimited = shortest.count() > 0;
     if (isLimited && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
-    // The next frame counts from when this one was due, so that small delays don't add up. After a delay of more than a
-    // frame it is due at once, and the game doesn't hurry to catch up.
+    // The next limit counts from when this frame was due, so that small delays don't add up. After a delay of more than
+    // a frame the next one is due at once, and the game doesn't hurry to catch up.
     const auto earliest = std::chrono::steady_clock::now() - shortest;
-    lastFrameDue = std::max(due, earliest);
+    limitCountsFrom = std::max(due, earliest);
 }
 
-// Nothing appears piece by piece: a frame in which pictures are missing isn't shown. Where that takes too long the
-// pieces are shown as they come, until a frame is whole again. Returns whether this one may be shown.
+// Returns whether to show a frame. One in which pictures are missing isn't shown, until that takes too long: from then
+// on the pieces are shown as they come, up to the next whole frame.
 bool DecideToShow(bool isWhole, std::chrono::steady_clock::duration sinceLastShown) {
     constexpr std::chrono::seconds kLongestWait{4};
     static bool showsPieces = false;
@@ -278,12 +277,10 @@ void Renderer::Stop() {
     context = nullptr;
 }
 
-// Ends a frame in a window: draws and shows it, and waits until the next one is due. One that KeepPicture skips takes
-// as long, but the picture before stays.
+// Draws and shows a frame, unless it is one to skip, and waits until the next one is due.
 static void DrawInWindow() {
     if (!IsMinimised()) ReadSize();
-    const bool isScreenWaiting = isHeldBack; // the last frame wasn't shown, because pictures were missing
-    Atlases::GoOnLoading(isScreenWaiting);
+    Atlases::GoOnLoading(/*isWaitedFor=*/isHeldBack);
     const bool isSkipped = framesToSkip > 0;
     if (isSkipped) --framesToSkip;
     if (!isSkipped && !IsMinimised()) DrawAll(nullptr);

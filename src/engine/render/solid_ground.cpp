@@ -29,8 +29,7 @@ void SolidGround::LayCells(std::span<const Vec2> outline, float margin) {
     rows_ = int((max.y - min.y + 2 * margin) / kCell);
 }
 
-// Returns for each cell whether its middle lies inside the outline: then it has an odd number of edges on its left. So
-// each edge turns the answer round for all cells to the right of it.
+// Returns for each cell whether its middle lies inside the outline: then it has an odd number of edges on its left.
 std::vector<bool> SolidGround::FindCellsInside(std::span<const Vec2> outline) const {
     const size_t cellCount = IndexOf(0, size_t(rows_) + 1); // with one more row and column, for what lies on the border
     std::vector<bool> isInside(cellCount);

@@ -139,8 +139,7 @@ void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.texture = nullptr; // only what `Make` has made keeps one of its own
 }
 
-// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen. An atlas counts as
-// one for the screen if most of its sprites have about a pixel for each unit of their drawing.
+// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen.
 void ReadList(Atlas& atlas) {
     const std::optional<AtlasFile> file = AtlasFile::Read(atlas.name);
     if (!file) return;
@@ -152,7 +151,7 @@ void ReadList(Atlas& atlas) {
         const bool isDrawnPixelByPixel = std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
         if (isDrawnPixelByPixel) ++forScreen;
     }
-    atlas.isForScreen = forScreen * 2 > file->sprites.size();
+    atlas.isForScreen = forScreen * 2 > file->sprites.size(); // its lines must stay sharp in squeezed frames
 }
 
 // Reads the lists of atlases in bundles that were opened since the last time.
@@ -168,16 +167,22 @@ void ReadNewAtlases() {
     }
 }
 
-// Its pixels can't be read. TextureToDraw gives its sprites a checkered square instead, and each shows the whole of
-// that.
+// From now on each of its sprites shows the whole of a checkered square, which TextureToDraw returns.
 void MarkAsDamaged(Atlas& atlas) {
     atlas.state = Atlas::Damaged;
     for (auto& [name, sprite] : sprites)
         if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1};
 }
 
-// Takes over the pixels that a worker has read, so that they can be sent to the graphics card. If he has not, they are
-// read now; if he is at it, this waits. Until they are sent the atlas is drawn with its former texture.
+void PrepareSending(Atlas& atlas) {
+    atlas.texture = Texture::MakeUnfilled(atlas.pixels.width, atlas.pixels.height);
+    atlas.level = atlas.row = 0;
+    atlas.sent = 0;
+    atlas.state = Atlas::Uploading;
+}
+
+// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them
+// yet, they are read now.
 void TakePixels(Atlas& atlas) {
     const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
     atlas.reading = nullptr;
@@ -191,10 +196,7 @@ void TakePixels(Atlas& atlas) {
         each.sprite->isOpaque = each.isOpaque;
     }
     atlas.pixels = std::move(*reading->pixels);
-    atlas.texture = Texture::MakeUnfilled(atlas.pixels.width, atlas.pixels.height);
-    atlas.level = atlas.row = 0;
-    atlas.sent = 0;
-    atlas.state = Atlas::Uploading;
+    PrepareSending(atlas);
 }
 
 // Puts an atlas behind all others that wait to be read, unless it is loaded or waits already. Without a window nothing
@@ -251,8 +253,8 @@ void ReserveTexture(Atlas& atlas) {
     if (atlas.isForScreen) graphics::SharpenSqueezed(*atlas.texture);
 }
 
-// Sends the next rows: about so many bytes, but at least one row. The pixels hold one size of the atlas after the
-// other, each half the one before. Returns how many bytes were sent.
+// Sends about so many bytes of the next rows, but at least one row. One size follows the other. Returns how many it
+// sent.
 size_t SendRows(Atlas& atlas, size_t most) {
     const int width = atlas.texture->width >> atlas.level, height = atlas.texture->height >> atlas.level;
     const size_t bytesInRow = size_t(width) * 4;
@@ -343,8 +345,7 @@ static Texture* Checkers() {
     return checkers.Get();
 }
 
-// Somebody wants to draw an atlas that isn't there. It is loaded at once if he waits for it, and else before all
-// others.
+// Loads an atlas that somebody wants to draw: at once if he waits for it, and else before all others.
 static void HurryLoading(Atlas& atlas) {
     const bool isWaitedFor = patience > 0;
     if (isWaitedFor) LoadNow(atlas);
@@ -394,8 +395,7 @@ float Atlases::Progress(std::string_view name) {
     return count ? done / count : 1;
 }
 
-// Reads an atlas again, in the size that is wanted now. Until then it is drawn with the texture that it is drawn with
-// now: its own, or the former one if it was still being read.
+// Reads an atlas again, in the size that is wanted now. Until that is there it is drawn with the same texture as now.
 static void ReadAnew(Atlas& atlas) {
     const bool isReady = atlas.state == Atlas::Ready && Renderer::Window();
     Ref<Texture>& shown = isReady ? atlas.texture : atlas.former;

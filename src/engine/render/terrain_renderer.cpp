@@ -215,8 +215,7 @@ float LengthOf(const std::vector<Vec2>& points) {
     return length;
 }
 
-// Returns the way from a point of a line to the air, which is on its left. It is longer at a corner, where the strip
-// would get too thin otherwise, but never more than twice as long.
+// Returns the way from a point of a line to the air on its left. It is longer at a corner, or the strip would get thin.
 Vec2 TowardAir(const std::vector<Vec2>& points, size_t i) {
     const size_t last = points.size() - 1;
     const bool isCorner = i > 0 && i < last; // at an end of the line one of the following two is zero
@@ -298,8 +297,7 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Returns the way from a corner of an inked outline to the left edge of the ink. It is longer at a sharp corner, so
-// that the line keeps its width there, but never more than twice as long.
+// Returns the way from a corner to the left edge of the ink. It is longer at a sharp one, or the line would get thin.
 Vec2 ToEdgeOfInk(const std::vector<Vec2>& outline, size_t corner, float width) {
     const size_t count = outline.size();
     const Vec2 toCorner = (outline[corner] - outline[(corner + count - 1) % count]).Unit();

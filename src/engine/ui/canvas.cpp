@@ -55,8 +55,7 @@ struct Inherited {
     }
 };
 
-// Calls `visit(graphic, inherited)` for each graphic on the object and below it, from the back to the front. Canvases
-// inside it are visited, too.
+// Calls `visit(graphic, inherited)` for all graphics on and below the object, from the back to the front.
 template <class Visit> void VisitGraphics(const SceneObject& object, Inherited inherited, const Visit& visit) {
     inherited.Enter(object);
     if (Graphic* graphic = object.GetComponent<Graphic>().Get(); graphic && graphic->IsEnabled())

@@ -89,9 +89,9 @@ Direction4 DirectionOf(Vec2 push, std::optional<Direction4> held) {
 
 // A menu has opened. What players did with fingers, mouse and sticks before means nothing to it.
 void EventSystem::GoLive() {
-    liveSystems.push_back(this);
-    tracks_.clear(); // not in GoDark: a click may close the menu, and its track is still in use then
-    IgnoreHeld();    // as by a hero who was running when the menu opened
+    liveSystems.push_back(this); // the first of them is the current one
+    tracks_.clear();             // not in GoDark: a click may close the menu, and its track is still in use then
+    IgnoreHeld();                // as by a hero who was running when the menu opened
 }
 
 void EventSystem::GoDark() {
@@ -115,8 +115,7 @@ Ref<SceneObject> EventSystem::Selected() const {
     return selected_ && selected_->IsActive() ? selected_ : nullptr;
 }
 
-// Tells the object that was selected and the one that is now. What these select meanwhile is ignored. A selection that
-// was lost by a click beside it isn't brought back after this.
+// Tells the object that was selected and the one that is now. What these select meanwhile is ignored.
 void EventSystem::Select(const Ref<SceneObject>& object) {
     if (isSelecting_) return;
     clickedAway_ = nullptr;
@@ -244,7 +243,7 @@ void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
     });
 }
 
-// A press beside the selected widget clears the selection. The next key or push brings it back.
+// Clears the selection when something else is pressed. The next key or push brings it back.
 void EventSystem::DeselectUnlessOn(const Ref<SceneObject>& pressed) {
     const bool isOnSelected = FindHandler<SelectHandler>(pressed) == selected_;
     if (isOnSelected) return;

@@ -23,18 +23,22 @@ struct Page {
     Ref<Texture> texture;
     int x = 0, y = 0, rowHeight = 0;
 
-    bool TakeRoom(int width, int height, int& atX, int& atY) {
+    struct Spot {
+        int x, y;
+    };
+    // Returns nothing when the page is full.
+    std::optional<Spot> TakeRoom(int width, int height) {
         const bool isRowFull = x + width > kPageSize;
         if (isRowFull) {
             x = 0;
             y += rowHeight;
             rowHeight = 0;
         }
-        if (x + width > kPageSize || y + height > kPageSize) return false;
-        atX = x, atY = y;
+        if (x + width > kPageSize || y + height > kPageSize) return {};
+        const Spot taken{x, y};
         x += width;
         rowHeight = std::max(rowHeight, height);
-        return true;
+        return taken;
     }
 };
 std::vector<Page> pages;
@@ -96,19 +100,19 @@ void Write(const FT_Bitmap& drawn, Texture& texture, int x, int y) {
 Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
     if (drawn.bitmap.width == 0 || drawn.bitmap.rows == 0) return {};
     const int width = int(drawn.bitmap.width) + 2, height = int(drawn.bitmap.rows) + 2; // with a clear pixel all around
-    int x = 0, y = 0;
-    const bool hasRoom = !pages.empty() && pages.back().TakeRoom(width, height, x, y);
-    if (!hasRoom) {
+    std::optional<Page::Spot> spot;
+    if (!pages.empty()) spot = pages.back().TakeRoom(width, height);
+    if (!spot) {
         pages.push_back({Texture::Make(kPageSize, kPageSize)});
         grownIn = Time::Frame(); // so that Tidy keeps what this frame's texts need
-        const bool isTooLarge = !pages.back().TakeRoom(width, height, x, y);
-        if (isTooLarge) return {};
+        spot = pages.back().TakeRoom(width, height);
     }
+    if (!spot) return {}; // it is larger than a page
     Texture& texture = *pages.back().texture;
-    Write(drawn.bitmap, texture, x + 1, y + 1);
+    Write(drawn.bitmap, texture, spot->x + 1, spot->y + 1);
 
     constexpr float kPart = 1.f / kPageSize;
-    const Rect uv{float(x) * kPart, float(y) * kPart, float(width) * kPart, float(height) * kPart};
+    const Rect uv{float(spot->x) * kPart, float(spot->y) * kPart, float(width) * kPart, float(height) * kPart};
     const Rect area{float(drawn.left - 1), float(drawn.top - height + 1), float(width), float(height)};
     return {&texture, uv, area};
 }
@@ -216,8 +220,7 @@ static Font::Picture DrawGlyph(FT_Face outlines, uint32_t glyph, int pixels, flo
     return PutOnPage(*reinterpret_cast<FT_BitmapGlyph>(drawing.glyph));
 }
 
-// Returns the picture of a letter that is so many pixels high, or of its outline if `ink` gives that a width in pixels.
-// It is drawn when it is first asked for.
+// Each picture is drawn once, and then known. `ink` is the width of an outline in pixels; 0 draws the letter itself.
 Font::Picture Font::PictureOf(uint32_t glyph, int pixels, float ink) const {
     if (!face_->outlines) return {};
     // Each of the four has 16 bits, and needs fewer.

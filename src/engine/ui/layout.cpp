@@ -68,8 +68,7 @@ void LineLayout::Arrange() {
     PlaceChildren(content);
 }
 
-// Gives each child its size: with `childSize` that for which its text or picture asks. Returns the room that all of
-// them take, one behind the other.
+// Gives each child its size. Returns the room that all of them take, one behind the other.
 Vec2 LineLayout::SizeChildren() const {
     const int along = Axis(), across = 1 - along;
     Vec2 content;
@@ -105,8 +104,8 @@ void LineLayout::PlaceChildren(Vec2 content) const {
     });
 }
 
-// Returns the size that a child should have: its own, unless its text or picture asks for another (with `childSize`) or
-// it fills the group's width or height (with `stretch`).
+// Returns a child's own size, unless its text or picture (`childSize`) or the group's width or height (`stretch`)
+// counts.
 Vec2 LineLayout::WishOf(const UiRect& child) const {
     Vec2 size = child.Size();
     const Graphic* graphic = childSize ? child.GetComponent<Graphic>().Get() : nullptr;

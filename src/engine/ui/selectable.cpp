@@ -142,8 +142,7 @@ void Selectable::Update() {
     if (state != shown_) Show(state);
 }
 
-// Lets the widget look as this state asks: by a trigger of its animator, or by a tint of its picture. Both are listed
-// in the order of State.
+// Shows a state by a trigger of the animator, or by a tint of the picture. Both are listed in the order of State.
 void Selectable::Show(State state) {
     shown_ = state;
     Animator* animator = GetComponent<Animator>().Get();

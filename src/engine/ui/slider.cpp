@@ -165,8 +165,7 @@ Rect ScrollView::ContentArea() const {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-// Moves the content's lower left corner there, but no farther than its edges reach. All places are in the units of this
-// widget.
+// Moves the content's lower left corner there, in units of this widget, but no farther than its edges reach.
 void ScrollView::MoveTo(Vec2 lowerLeft) {
     const Rect view = RectOf(*this).Local(), contentNow = ContentArea();
     const Vec2 hidden = HiddenSize();

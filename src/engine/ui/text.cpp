@@ -154,7 +154,7 @@ void Label::ChooseSize(TextLayout& made) const {
     BreakLines(maxSize, width, made);
     if (Fits(made)) return;
 
-    float fitting = minSize, tooLarge = maxSize;
+    float fitting = minSize, tooLarge = maxSize; // the smallest size counts as fitting in any case
     while (tooLarge - fitting > 1) {
         const float middle = std::floor((fitting + tooLarge) / 2);
         BreakLines(middle, width, made);
@@ -238,8 +238,7 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     PaintSprites(painter, place, shade.a);
 }
 
-// Paints all outlines, and above them all letters. Those that follow each other on one page of the font become one
-// mesh.
+// Paints all outlines, and above them all letters. Neighbours on one page of the font become one mesh.
 void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) const {
     TextLayout& made = *layout_;
     made.DrawAt(PixelsPerUnit(painter, place), outline); // fills in the patches, if the scale has changed

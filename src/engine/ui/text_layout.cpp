@@ -250,8 +250,7 @@ void TextLayout::BreakIntoLines(float width) {
         else if (MayBreakAfter(marks, i))
             lastBreak = i + 1;
     }
-    const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';
-    if (lineStart < marks.size() || endsWithEmptyLine) endLineBefore(marks.size());
+    if (!marks.empty()) endLineBefore(marks.size()); // after a line break this one is empty
     for (Line& line : lines) Measure(line);
 }
 
@@ -306,8 +305,7 @@ void TextLayout::DrawAt(float screenScale, float outline) {
     AddPatches(0);
 }
 
-// Adds the pictures of all letters to `patches`. With an `outline`, a part of the letters' size, it adds the pictures
-// of their outlines instead.
+// Adds the pictures of all letters to `patches`, or with `outline`, a part of their size, those of their outlines.
 void TextLayout::AddPatches(float outline) {
     for (size_t i = 0; i < shown; ++i) {
         const Mark& mark = marks[i];
