@@ -40,7 +40,7 @@ std::vector<Vec2> TerrainPath::Outline() const {
     return outline;
 }
 
-// Fills in the shape as it lies in the world now.
+// Fills in the shape's kind and points as they lie in the world now. The caller calls Finish.
 void TerrainPath::Build(Shape& shape) const {
     switch (fill) {
     case TerrainFill::Closed: shape.kind = Shape::Area; break;

@@ -205,7 +205,7 @@ void PhysicsWorld::RebuildLater(Collider& collider) {
     changed_.push_back(&collider);
 }
 
-// Called when it has changed what the collider may touch: its layer, or whom it ignores.
+// Called when what the collider may touch has changed: its layer, or whom it ignores.
 void PhysicsWorld::FilterChanged(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive) return;

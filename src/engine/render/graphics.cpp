@@ -123,8 +123,7 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader how rows lie in what Target has chosen: the first is on top in a texture, and at the bottom in a
-// window.
+// Tells a shader how the rows lie in what Target has chosen: from the top in a texture, from the bottom in the window.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {

@@ -104,8 +104,7 @@ void Painter::SetLook(const Material* material) {
     if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * kWhiteness, 0.f, 1.f);
 }
 
-// Returns whether no smaller size of the texture is needed. Small pictures answer no: a batch of their own costs too
-// much.
+// Returns whether no smaller size of the texture is needed. Small pictures say no: a batch of their own isn't worth it.
 bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const {
     const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
     const bool isLarge = pixels.x * pixels.y > kLarge;

@@ -161,6 +161,7 @@ void DrawAll(RenderTexture* screen) {
     graphics::Submit(framePainter);
 }
 
+// Tells those who wait until the cameras have drawn.
 void CallWhenDrawn() {
     drawn.clear();
     for (Camera* camera : Camera::Live())

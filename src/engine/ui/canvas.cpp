@@ -166,15 +166,15 @@ void Canvas::Draw(Painter& painter) {
     Font::Tidy();
     const float depth = Position().z;
     std::optional<Rect> clip; // the painter's present one: no widget sets it
-    VisitGraphics(Object(), Inherited::From(Object().Parent().Get()),
-                  [&](Graphic& graphic, const Inherited& inherited) {
-                      if (inherited.alpha <= 0) return;
-                      if (clip != inherited.clip) {
-                          clip = inherited.clip;
-                          painter.SetClip(clip, depth);
-                      }
-                      graphic.Paint(painter, graphic.Object().World(), inherited.alpha);
-                  });
+    const Inherited fromAbove = Inherited::From(Object().Parent().Get());
+    VisitGraphics(Object(), fromAbove, [&](Graphic& graphic, const Inherited& inherited) {
+        if (inherited.alpha <= 0) return;
+        if (clip != inherited.clip) {
+            clip = inherited.clip;
+            painter.SetClip(clip, depth);
+        }
+        graphic.Paint(painter, graphic.Object().World(), inherited.alpha);
+    });
     if (clip) painter.SetClip({});
 }
 
@@ -188,13 +188,12 @@ Ref<SceneObject> Canvas::HitAt(Vec2 screen) const {
         point = camera->ScreenToWorld(screen, Position().z);
     }
     SceneObject* foremost = nullptr;
-    VisitGraphics(Object(), Inherited::From(Object().Parent().Get()),
-                  [&](Graphic& graphic, const Inherited& inherited) {
-                      const bool stopsPointer = graphic.blocksPointer && inherited.stopsPointer;
-                      const bool isCutOffThere = inherited.clip && !inherited.clip->Contains(point);
-                      if (!stopsPointer || isCutOffThere) return;
-                      if (graphic.GetRect().Contains(point))
-                          foremost = &graphic.Object(); // what comes later is in front
-                  });
+    const Inherited fromAbove = Inherited::From(Object().Parent().Get());
+    VisitGraphics(Object(), fromAbove, [&](Graphic& graphic, const Inherited& inherited) {
+        const bool stopsPointer = graphic.blocksPointer && inherited.stopsPointer;
+        const bool isCutOffThere = inherited.clip && !inherited.clip->Contains(point);
+        if (!stopsPointer || isCutOffThere) return;
+        if (graphic.GetRect().Contains(point)) foremost = &graphic.Object(); // what comes later is in front
+    });
     return foremost;
 }

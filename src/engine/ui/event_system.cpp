@@ -324,7 +324,7 @@ void EventSystem::StepAsPushed(Vec2 push) {
     const bool isNew = held_ != direction;
     held_ = direction;
     if (ignoresHeld_) {
-        nextStep_ = kNever; // in this direction, but the next one counts
+        nextStep_ = kNever; // this direction does nothing, but the next one counts
         ignoresHeld_ = false;
         return;
     }

@@ -86,21 +86,22 @@ Vec2 LineLayout::SizeChildren() const {
 
 // Places the children one behind the other, to the right or downward. `content` is the room that they take.
 void LineLayout::PlaceChildren(Vec2 content) const {
-    const int along = Axis(), across = 1 - along;
-    const bool isDownward = along == 1;
+    const bool isColumn = Axis() == 1;
     const Rect inside = Inside();
     const Vec2 room{inside.width, inside.height};
-    Vec2 next = inside.Min() + (room - content) * align; // where the next child begins
-    if (isDownward) next.y += content.y;                 // at the top
+    const Vec2 start = inside.Min() + (room - content) * align; // the lower left corner of all children together
+    float next = isColumn ? start.y + content.y : start.x;      // where the next child begins: in a column at the top
     EachMember(*this, [&](UiRect& child) {
         const Vec2 size = Scaled(child, child.Size());
-        Vec2 corner = next; // the lower left one
-        if (isDownward) corner.y -= size.y;
-        On(corner, across) = On(inside.Min(), across) + (On(room, across) - On(size, across)) * On(align, across);
+        Vec2 corner = inside.Min() + (room - size) * align; // the lower left one, as if the child were alone
+        if (isColumn) {
+            corner.y = next - size.y;
+            next -= size.y + spacing.y;
+        } else {
+            corner.x = next;
+            next += size.x + spacing.x;
+        }
         Put(child, corner);
-
-        const float step = On(size, along) + On(spacing, along);
-        On(next, along) += isDownward ? -step : step;
     });
 }
 
