@@ -253,8 +253,7 @@ void ReserveTexture(Atlas& atlas) {
     if (atlas.isForScreen) graphics::SharpenSqueezed(*atlas.texture);
 }
 
-// Sends about so many bytes of the next rows, but at least one row. One size follows the other. Returns how many it
-// sent.
+// Sends the next rows, at least one of them: about so many bytes. Returns how many it sent.
 size_t SendRows(Atlas& atlas, size_t most) {
     const int width = atlas.texture->width >> atlas.level, height = atlas.texture->height >> atlas.level;
     const size_t bytesInRow = size_t(width) * 4;
