@@ -3,14 +3,14 @@
 #include "engine/physics/world.h"
 
 namespace {
-// Returns whether the solver finds out only in the next step how hard the body is to turn.
-bool WaitsToBeWeighed(const Body& body) {
-    const bool isTurnedBySolver = PhysicsWorld::IsLive(body) && body.isSimulated && !body.isSwept && !body.isKinematic;
-    if (!isTurnedBySolver) return false;
+bool IsTurnedBySolver(const Body& body) {
+    return PhysicsWorld::IsLive(body) && body.isSimulated && !body.isSwept && !body.isKinematic;
+}
+
+// For a body that the solver turns. It finds out in a step how hard that is, and not at all while the body is upright.
+bool IsInertiaKnown(const Body& body) {
     const auto& state = PhysicsWorld::StateOf(body);
-    // One that was upright until now has been weighed as a body that can't turn.
-    const bool isWeighed = state.isWeighed && state.solved && !state.solved->IsFixedRotation();
-    return !isWeighed;
+    return state.isWeighed && state.solved && !state.solved->IsFixedRotation();
 }
 
 float ResistanceToTurning(const Body& body) {
@@ -34,7 +34,7 @@ void Body::GoDark() {
 // Makes the body spin. A new one only does so from the next step on, when it is known how hard it is to turn.
 void Body::AddTorque(float impulse) {
     if (isUpright) return;
-    if (WaitsToBeWeighed(*this))
+    if (IsTurnedBySolver(*this) && !IsInertiaKnown(*this))
         state_->waitingTorque += impulse;
     else
         angularVelocity += impulse / ResistanceToTurning(*this);

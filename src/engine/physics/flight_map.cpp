@@ -1,6 +1,7 @@
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/physics.h"
 #include "engine/physics/shape.h"
+#include "engine/scratch.h"
 
 #include <algorithm>
 
@@ -255,19 +256,26 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     const bool isReachable = start != kNoCell && end != kNoCell && regions_[size_t(end)] == regions_[size_t(start)];
     if (!isReachable) return false;
 
-    // Pulls the way tight: a cell is a corner only when the one after it can't be seen from the last corner.
+    Scratch<Vec2> points; // from cell to cell
     const std::vector<int>& nextCells = FindNextCells(start, end);
+    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)])
+        points.push_back(CenterOf(cell));
+    points.push_back(target);
     const bool isAtWall = start != CellAt(from); // there no line is clear, so the way begins in the nearest free cell
-    Vec2 corner = isAtWall ? CenterOf(start) : from;
-    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)]) {
-        const int next = nextCells[size_t(cell)];
-        const Vec2 nextPoint = next == end ? target : CenterOf(next);
-        if (IsClear(corner, nextPoint)) continue;
-        corner = CenterOf(cell);
-        corners.push_back(corner);
-    }
-    corners.push_back(target);
+    PullTight(isAtWall ? CenterOf(start) : from, points, corners);
     return true;
+}
+
+// Adds the corners of a way, and its end. A point is a corner only when the one after it can't be seen from the last
+// corner.
+void FlightMap::PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const {
+    Vec2 lastCorner = start;
+    for (size_t i = 0; i + 1 < way.size(); ++i) {
+        if (IsClear(lastCorner, way[i + 1])) continue;
+        lastCorner = way[i];
+        corners.push_back(lastCorner);
+    }
+    corners.push_back(way.back());
 }
 
 // Finds the shortest way from cell to cell. The result has for each cell on it the one that follows, and is valid until

@@ -18,14 +18,14 @@ constexpr float kFramesPerSecond = 60; // for which masses are meant
 void FlyingAgent::SetDestination(Vec2 destination) {
     const bool isKnown = hasGoal_ && destination == destination_;
     if (isKnown) return;
-    const Ref<FlightMap> map = FlightMap::Current();
-    const Vec2 oldGoal = goal_;
     destination_ = destination;
-    goal_ = map ? map->NearestReachable(Position(), destination) : destination;
+    const Ref<FlightMap> map = FlightMap::Current();
+    const Vec2 newGoal = map ? map->NearestReachable(Position(), destination) : destination;
+    const bool hasJumped = (newGoal - goal_).Length() > kMoved;
+    goal_ = newGoal;
     const bool isReachable = goal_ == destination;
     if (!isReachable && !closestIfUnreachable) return Stop();
 
-    const bool hasJumped = (goal_ - oldGoal).Length() > kMoved;
     const bool needsNewWay = !hasGoal_ || hasJumped;
     if (needsNewWay) untilNextLook_ = 0;
     if (!way_.empty()) way_.back() = goal_;
@@ -124,11 +124,10 @@ void FlyingAgent::Accelerate(float seconds) {
     const bool isLastCorner = way_.size() == 1;
     const bool slowsDown = isLastCorner && (next - Vec2(Position())).Length() < slowingDistance;
     const float usedMass = slowsDown ? std::min(mass, kArrivingMass) : mass;
-    const Vec2 push = slowsDown ? Arrive(next) : Seek(next);
-    const Vec2 pushInOneFrame = push / std::max(usedMass, 1.f);
+    const Vec2 pushInOneFrame = (slowsDown ? Arrive(next) : Seek(next)) / std::max(usedMass, 1.f);
     const float frames = kFramesPerSecond * seconds;
 
-    // It counts up to 1, when the flyer may reach its top speed.
+    // `acceleration` is the part of its top speed that the flyer may have by now. It grows up to 1.
     acceleration = std::min(acceleration + accelerationRate * seconds, 1.f);
     velocity_ = Truncate(velocity_ + pushInOneFrame * frames, maxSpeed * acceleration);
 }

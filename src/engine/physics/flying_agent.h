@@ -38,6 +38,7 @@ private:
     void NumberRegions(const std::vector<Shape>& walls);
     void FillRegion(int start, int region);
     const std::vector<int>& FindNextCells(int start, int end) const;
+    void PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const;
     float EstimateCost(int from, int to) const;
     bool MayStep(int cell, int right, int up) const;
     std::vector<int> regions_; // by cell: the number of its connected region, or kBlocked
@@ -85,7 +86,9 @@ private:
     void Arrived();
     void Accelerate(float seconds);
     void AvoidWalls(const FlightMap& map, float seconds);
-    Vec2 destination_, goal_, velocity_, direction_;
+    Vec2 destination_; // as it was asked for
+    Vec2 goal_;        // the place nearest to it that can be reached
+    Vec2 velocity_, direction_;
     std::vector<Vec2> way_; // corners still to pass, the next one first and the goal last
     float untilNextLook_ = 0;
     bool hasGoal_ = false;

@@ -124,35 +124,37 @@ bool PhysicsWorld::IsThere(const Ref<Collider>& collider) {
     return collider && StateOf(*collider).isPresent && !collider->Object().IsDoomed();
 }
 
-// Makes two colliders a pair and tells both. Whoever is told may end the pair at once, or destroy one of the two.
+// Makes two colliders a pair and tells both. Whoever is told may part them at once, or destroy one of the two.
 void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     StateOf(a).touching.push_back(&b);
     StateOf(b).touching.push_back(&a);
     const Ref<Collider> first = a, second = b;
 
-    // Should the pair end while `a` is told, EndPair sees here that `b` doesn't know of it yet.
-    untold_ = {.receiver = &b, .met = &a};
+    notYetTold_ = {.receiver = &b, .met = &a}; // should they part while `a` is told, `b` must not hear of that first
     TellEntered(a, second);
-    untold_ = {};
+    notYetTold_ = {};
     if (!first || !second) return;
 
     // A bullet that ends at its first touch still is news to what it hit, which is then told at once that it left.
-    const bool hasEnded = !Has(StateOf(a).touching, b);
+    const bool haveParted = !Has(StateOf(a).touching, b);
     TellEntered(b, first);
-    if (hasEnded && first && second) TellLeft(b, first);
+    if (haveParted && first && second) TellLeft(b, first);
 }
 
-// Parts two colliders and tells both. Whoever has not been told yet that they met isn't told that they part either:
-// BeginPair, which is in the middle of telling, does both.
+// Tells a collider that another has left it, unless it is still to hear that they met: BeginPair tells it of both then.
+void PhysicsWorld::TellParted(Collider& collider, const Ref<Collider>& other) {
+    const bool knowsOfMeeting = notYetTold_ != News{.receiver = &collider, .met = other.Get()};
+    if (knowsOfMeeting) TellLeft(collider, other);
+}
+
+// Parts two colliders and tells both.
 void PhysicsWorld::EndPair(Collider& a, Collider& b) {
     std::erase(StateOf(a).touching, &b);
     std::erase(StateOf(b).touching, &a);
     const Ref<Collider> first = a, second = b;
-    const bool knowsFirstOfMeeting = untold_ != News{.receiver = &a, .met = &b};
-    if (knowsFirstOfMeeting) TellLeft(a, second);
-    if (!first || !second) return; // whoever was told has destroyed one
-    const bool knowsSecondOfMeeting = untold_ != News{.receiver = &b, .met = &a};
-    if (knowsSecondOfMeeting) TellLeft(b, first);
+    TellParted(a, second);
+    const bool areBothThere = first && second; // whoever was told may have destroyed one
+    if (areBothThere) TellParted(b, first);
 }
 
 // Ends the pairs of a collider with all others, or only with solid ones.
@@ -200,33 +202,31 @@ void PhysicsWorld::CheckPairs() {
 
 // Compares whom the collider touches now with its pairs. Notes in `entered_` who is new, and in `parted_` who has left.
 void PhysicsWorld::NoteChangedPairs(Collider& collider) {
-    const Collider::State& state = StateOf(collider);
-    BeginSearch();
-    const bool isMetInFlight = IsFlyingCircle(collider); // all that such a circle touches, its flight has met already
-    if (state.isPresent && !isMetInFlight)
-        FindPartners(collider, [&](Collider& other) {
-            if (!Has(state.touching, other)) entered_.push_back({collider, other});
-        });
-    for (Collider* other : state.touching) {
-        const bool hasLeft = !WasFound(*other) && !IsFlightStillNear(collider, *other);
+    Scratch<Collider*> touchedNow;
+    FindPartners(collider, touchedNow);
+    const std::vector<Collider*>& pairs = StateOf(collider).touching;
+    for (Collider* other : touchedNow)
+        if (!Has(pairs, *other)) entered_.push_back({collider, *other});
+    for (Collider* other : pairs) {
+        const bool hasLeft = !Has(touchedNow, *other) && !IsFlightStillNear(collider, *other);
         if (hasLeft) parted_.push_back({collider, *other});
     }
 }
 
-// Calls `found(other)` once for each collider that touches this one and may make a trigger pair with it.
-template <class Found> void PhysicsWorld::FindPartners(const Collider& collider, const Found& found) {
+// Lists the colliders that touch this one and may make a trigger pair with it.
+void PhysicsWorld::FindPartners(const Collider& collider, std::vector<Collider*>& partners) {
     const Collider::State& state = StateOf(collider);
-    const auto isWanted = [&](const Collider& other) { return !WasFound(other) && MayPair(collider, other); };
-    const auto take = [&](Collider& other) {
-        MarkFound(other);
-        found(other);
-    };
+    const bool isMetInFlight = IsFlyingCircle(collider); // all that such a circle touches, its flight has met already
+    if (!state.isPresent || isMetInFlight) return;
+
+    // A long outline comes up once for each of its edges.
+    const auto isNew = [&](const Collider& other) { return !Has(partners, other) && MayPair(collider, other); };
     Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
-        if (isWanted(*proxy.collider) && Touches(state.shape, proxy)) take(*proxy.collider);
+        if (isNew(*proxy.collider) && Touches(state.shape, proxy)) partners.push_back(proxy.collider);
     });
-    // Long outlines were found by their edges, but what lies deep inside of one is near none of these.
+    // What lies deep inside a long outline is near none of its edges.
     for (Collider* outline : longOnes)
-        if (isWanted(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) take(*outline);
+        if (isNew(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) partners.push_back(outline);
 }
 
 // Returns whether one of the two is a flying circle with hardly a gap to the other. Such a circle barely touches what

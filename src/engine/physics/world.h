@@ -256,9 +256,10 @@ private:
     void CheckPairsLater(Collider& collider);
     void CheckPairs();
     void NoteChangedPairs(Collider& collider);
-    template <class Found> void FindPartners(const Collider& collider, const Found& found);
+    void FindPartners(const Collider& collider, std::vector<Collider*>& partners);
     static bool IsFlightStillNear(const Collider& a, const Collider& b);
     void BeginPair(Collider& a, Collider& b);
+    void TellParted(Collider& collider, const Ref<Collider>& other);
     void EndPair(Collider& a, Collider& b);
     void EndPairs(Collider& collider, Partners partners);
 
@@ -277,6 +278,6 @@ private:
     std::vector<Face> faces_;
     std::vector<Collider*> toCheck_;
     std::vector<Meeting> parted_, entered_;
-    News untold_;         // is still to be told
+    News notYetTold_;     // while BeginPair tells the other one
     uint32_t search_ = 0; // the number of the present search
 };
