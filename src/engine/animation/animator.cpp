@@ -48,13 +48,14 @@ const Controller* Controller::Add(const Json& document) {
 
 Animator::Animator() = default;
 Animator::~Animator() {
-    if (run_ && (run_->isLive || run_->isFrozen)) Animators::Leave(*this);
+    if (run_ && run_->activity != Run::Activity::Off) Animators::Leave(*this);
 }
 
-// Returns what the animator is doing. Game code may give it another controller at any time: that is noticed here.
-Animator::Run& Animator::Running() const {
-    const bool isUpToDate = run_ && run_->controller == controller.Get();
-    if (!isUpToDate) Run::Replace(const_cast<Animator&>(*this));
+// Returns what the animator is doing. Game code may set `controller` at any time. What is asked or done next is meant
+// for the new one, so the old run ends here.
+Animator::Run& Animator::RunOfController() const {
+    const bool hasNewController = !run_ || run_->controller != controller.Get();
+    if (hasNewController) Run::Replace(const_cast<Animator&>(*this));
     return *run_;
 }
 
@@ -63,39 +64,38 @@ void Animator::Run::Replace(Animator& animator) {
     const std::shared_ptr<Run> old = animator.run_;
     animator.run_ = std::make_shared<Run>(animator, animator.controller.Get());
     if (!old) return;
-    if (old->isLive) old->RestoreAll();
+    if (old->IsLive()) old->RestoreAll(); // first, because the new run notes how the parts are placed
     Run& run = *animator.run_;
-    run.isLive = old->isLive;
-    run.awaitsPose = old->isLive;
-    run.isFrozen = old->isFrozen;
-    if (run.isLive || run.isFrozen) run.FindParts();
-    old->isLive = false; // ends a pose that is just being applied
+    run.activity = old->activity;
+    run.awaitsPose = old->IsLive();
+    if (run.activity != Activity::Off) run.FindParts();
+    old->activity = Activity::Off; // `Pose`, which may have led here, stops at that
 }
 
 // The component was switched on, or its object.
 void Animator::GoLive() {
-    Run& run = Running();
-    run.isLive = true;
-    if (run.isFrozen)
-        run.isFrozen = false; // it goes on where it stood
-    else
-        run.Begin();
+    Run& run = RunOfController();
+    const bool wasFrozen = run.activity == Run::Activity::Frozen;
+    run.activity = Run::Activity::Live;
+    if (!wasFrozen) run.Begin(); // else it goes on where it stood
     Animators::Join(*this);
 }
 
 // The component was switched off, which only freezes it, or its whole object.
 void Animator::GoDark() {
-    Run& run = Running();
-    run.isLive = false;
-    run.isFrozen = Object().IsActive();
-    if (!run.isFrozen) run.End();
+    Run& run = RunOfController();
+    const bool isObjectStillOn = Object().IsActive();
+    if (isObjectStillOn)
+        run.activity = Run::Activity::Frozen;
+    else
+        run.End();
 }
 
 // For an animator whose object was switched on.
 void Animator::Run::Begin() {
     if (!owner.keepState) ToStart();
-    const bool isFirstTime = moved.empty();
-    if (isFirstTime) {
+    const bool hasParts = !moved.empty(); // from the last time
+    if (!hasParts) {
         FindParts();
         RestoreAll(); // a copy of a living figure stands in the pose that the figure had
     }
@@ -104,7 +104,7 @@ void Animator::Run::Begin() {
 
 // For an animator whose object was switched off.
 void Animator::Run::End() {
-    isFrozen = false;
+    activity = Activity::Off;
     Animators::Leave(owner);
     if (owner.keepState) return;
     RestoreAll();
@@ -114,9 +114,9 @@ void Animator::Run::End() {
 // Plays on by `seconds`, moves the parts, and then tells of the events that were passed.
 void Animator::Advance(float seconds) {
     // What is switched on or told here may give this animator another controller, or destroy it.
-    const std::shared_ptr<Run> run = Running().shared_from_this();
+    const std::shared_ptr<Run> run = RunOfController().shared_from_this();
     const Ref<Animator> self = *this;
-    if (!run->isLive) return;
+    if (!run->IsLive()) return;
 
     Scratch<const Controller::Event*> passed;
     if (seconds > 0)
@@ -129,7 +129,7 @@ void Animator::Advance(float seconds) {
 
 // A trigger can be set like a switch, too.
 void Animator::SetBool(AnimatorName parameter, bool value) {
-    Running().ChangeParameter(parameter, [&](Run::Parameter& found, AnimatorParameter::Kind kind) {
+    RunOfController().ChangeParameter(parameter, [&](Run::Parameter& found, AnimatorParameter::Kind kind) {
         if (kind == AnimatorParameter::Kind::Trigger)
             found.fired = value;
         else
@@ -140,28 +140,28 @@ void Animator::SetInt(AnimatorName parameter, int value) {
     SetFloat(parameter, float(value));
 }
 void Animator::SetFloat(AnimatorName parameter, float value) {
-    Running().ChangeParameter(parameter, [&](Run::Parameter& found, auto) { found.value = value; });
+    RunOfController().ChangeParameter(parameter, [&](Run::Parameter& found, auto) { found.value = value; });
 }
 void Animator::SetTrigger(AnimatorName parameter) {
-    Running().ChangeParameter(parameter, [](Run::Parameter& found, auto) { found.fired = true; });
+    RunOfController().ChangeParameter(parameter, [](Run::Parameter& found, auto) { found.fired = true; });
 }
 void Animator::ResetTrigger(AnimatorName parameter) {
-    Running().ChangeParameter(parameter, [](Run::Parameter& found, auto) { found.fired = false; });
+    RunOfController().ChangeParameter(parameter, [](Run::Parameter& found, auto) { found.fired = false; });
 }
 void Animator::ResetTriggers() {
-    for (Run::Parameter& parameter : Running().parameters) parameter.fired = false;
+    for (Run::Parameter& parameter : RunOfController().parameters) parameter.fired = false;
 }
 bool Animator::GetBool(AnimatorName parameter) const {
-    return Running().ParameterNow(parameter) != 0;
+    return RunOfController().ParameterNow(parameter) != 0;
 }
 int Animator::GetInt(AnimatorName parameter) const {
-    return Round(Running().ParameterNow(parameter));
+    return Round(RunOfController().ParameterNow(parameter));
 }
 float Animator::GetFloat(AnimatorName parameter) const {
-    return Running().ParameterNow(parameter);
+    return RunOfController().ParameterNow(parameter);
 }
 bool Animator::HasParameter(AnimatorName parameter) const {
-    return Running().FindParameter(parameter) >= 0;
+    return RunOfController().FindParameter(parameter) >= 0;
 }
 const std::vector<AnimatorParameter>& Animator::Parameters() const {
     static const std::vector<AnimatorParameter> none;
@@ -169,32 +169,32 @@ const std::vector<AnimatorParameter>& Animator::Parameters() const {
 }
 
 const AnimatorState& Animator::State(int layer) const {
-    const Run::LayerRun* run = Running().Layer(layer);
+    const Run::LayerRun* run = RunOfController().Layer(layer);
     return run && run->current.state ? *run->current.state : kNoState;
 }
 const AnimatorState& Animator::NextState(int layer) const {
-    const Run::LayerRun* run = Running().Layer(layer);
+    const Run::LayerRun* run = RunOfController().Layer(layer);
     return run && run->next.state ? *run->next.state : kNoState;
 }
 float Animator::StateTime(int layer) const {
-    const Run::LayerRun* run = Running().Layer(layer);
+    const Run::LayerRun* run = RunOfController().Layer(layer);
     return run ? float(run->current.time) : 0;
 }
 bool Animator::IsIn(AnimatorName state, int layer) const {
-    const Run& run = Running();
+    const Run& run = RunOfController();
     const Controller::State* wanted = run.Expect(state, layer);
     return wanted && wanted == run.Layer(layer)->current.state;
 }
 bool Animator::InTransition(int layer) const {
-    const Run::LayerRun* run = Running().Layer(layer);
+    const Run::LayerRun* run = RunOfController().Layer(layer);
     return run && run->next.state;
 }
 bool Animator::HasState(AnimatorName state, int layer) const {
-    return Running().FindState(state, layer) != nullptr;
+    return RunOfController().FindState(state, layer) != nullptr;
 }
 // Returns true for a missing state, too, so that nobody waits for it for ever.
 bool Animator::HasPassed(AnimatorName state, float part, int layer) const {
-    const Run& run = Running();
+    const Run& run = RunOfController();
     const Controller::State* wanted = run.Expect(state, layer);
     if (!wanted) return true;
     const Run::LayerRun& playing = *run.Layer(layer);
@@ -206,19 +206,21 @@ bool Animator::IsLive() const {
     return HasObject() && Object().IsActive();
 }
 int Animator::LayerCount() const {
-    return int(Running().layers.size());
+    return int(RunOfController().layers.size());
 }
 
 void Animator::Play(AnimatorName state, int layer, float part) {
     CrossFade(state, 0, layer, part);
 }
 void Animator::CrossFade(AnimatorName state, float seconds, int layer, float part) {
-    Run& run = Running();
+    Run& run = RunOfController();
     if (const Controller::State* wanted = run.Expect(state, layer))
         run.Enter(run.layers[size_t(layer)], *wanted, seconds, double(part));
 }
+// Puts the figure back to how content has it, and begins anew with the first states. Parts that it has got since it was
+// made are found, too.
 void Animator::Rebind() {
-    Run& run = Running();
+    Run& run = RunOfController();
     run.RestoreAll();
     run.ToStart();
     run.FindMissingParts();

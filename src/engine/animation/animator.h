@@ -108,6 +108,6 @@ protected:
 private:
     friend class Animators;
     struct Run; // the state machine and the parts it moves
-    Run& Running() const;
+    Run& RunOfController() const;
     mutable std::shared_ptr<Run> run_;
 };

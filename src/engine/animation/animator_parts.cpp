@@ -31,7 +31,8 @@ float ReadNumber(const Field& field, const Component& component, int index) {
     return Json::parse(text).get<float>();
 }
 
-// Sets one number of a field. A switch is on from one half on, and a field that holds whole numbers gets the nearest.
+// Sets one number of a field, which ReadNumber has read before: so there is one at `index`. A switch is on from one
+// half on, and a field that holds whole numbers gets the nearest.
 void WriteNumber(const Field& field, Component& component, int index, float number) {
     const ValueType& type = *field.type;
     void* value = field.In(&component);
@@ -40,10 +41,8 @@ void WriteNumber(const Field& field, Component& component, int index, float numb
         static_cast<float*>(value)[index] = number;
     else if (type.kind == ValueType::Kind::Bool)
         *static_cast<bool*>(value) = number >= 0.5f;
-    else if (takesFractions)
-        type.read(value, Json(number), &noLinks);
     else
-        type.read(value, Json(Round(number)), &noLinks);
+        type.read(value, takesFractions ? Json(number) : Json(Round(number)), &noLinks);
 }
 
 // Returns the component that a property names, or, without a name, the first that has its field.
@@ -64,6 +63,8 @@ Ref<Component> FindComponent(const SceneObject& object, const AnimatorController
 bool IsOn(float value) {
     return value >= 0.5f;
 }
+
+constexpr float kNotYetKnown = std::numeric_limits<float>::quiet_NaN(); // how a part is placed
 
 bool IsInComponent(AnimatorController::Property::Kind kind) {
     using Kind = AnimatorController::Property::Kind;
@@ -102,17 +103,15 @@ void Animator::Run::FindParts() {
         owner.placed.clear(); // they belong to the properties of another controller
         owner.placedFor = owner.controller;
     }
-
-    constexpr float kUnknown = std::numeric_limits<float>::quiet_NaN();
     moved.assign(controller ? controller->properties.size() : 0, {});
-    owner.placed.resize(moved.size(), kUnknown);
+    owner.placed.resize(moved.size(), kNotYetKnown);
     for (size_t i = 0; i < moved.size(); ++i) {
-        const std::optional<float> now = Find(i);
+        const std::optional<float> now = Connect(i);
         if (!now) continue;
-        // A copy of a living figure stands in some pose of it, and has the placed values from it.
-        const bool isFromCopied = !std::isnan(owner.placed[i]);
-        if (isFromCopied)
-            moved[i].isChanged = true;
+        const bool isPlaceKnown = !std::isnan(owner.placed[i]);
+        if (isPlaceKnown)
+            moved[i].isChanged =
+                true; // a copy of a living figure knows it from that one, and stands in some pose of it
         else
             owner.placed[i] = *now;
     }
@@ -124,7 +123,7 @@ void Animator::Run::FindMissingParts() {
 
 void Animator::Run::FindIfMissing(size_t index) {
     if (moved[index].object) return;
-    if (const std::optional<float> now = Find(index)) owner.placed[index] = *now;
+    if (const std::optional<float> now = Connect(index)) owner.placed[index] = *now;
 }
 
 // Returns where a property is now. The result has no object when the part, the component or the field is missing.
@@ -143,23 +142,28 @@ Animator::Run::Moved Animator::Run::Locate(const Property& property) const {
     return found;
 }
 
-// Finds what a property moves. Returns the value that it has now, or nothing when it is missing or can't be read.
-std::optional<float> Animator::Run::Find(size_t index) {
+// Finds what a property moves, and returns the number that it has now; nothing when it is missing or can't be read.
+// A picture or text goes to `placedText` instead, and counts as 0.
+std::optional<float> Animator::Run::Connect(size_t index) {
     const Property& property = controller->properties[index];
-    Moved& found = moved[index];
-    found = Locate(property);
-    if (!found.object) return {};
+    Moved& part = moved[index];
+    part = Locate(property);
+    if (!part.object) return {};
     try {
-        if (property.kind != PropertyKind::Value) return Read(property, found);
-        found.field->type->write(found.field->In(found.component.Get()), found.placedText);
+        if (property.kind != PropertyKind::Value) return Read(property, part);
+        part.field->type->write(part.field->In(part.component.Get()), part.placedText);
         return 0;
     } catch (const std::exception& error) {
-        found = {};
-        const std::string text = Join("the animator '", controller->name, "' can't set ", property.part, "/",
-                                      property.component, ".", property.field, ": ", error.what());
-        if (FirstTime(text)) LogError(text);
+        part = {}; // so nothing will try to set it
+        ReportUnreadable(property, error.what());
         return {};
     }
+}
+
+void Animator::Run::ReportUnreadable(const Property& property, const char* reason) const {
+    const std::string text = Join("the animator '", controller->name, "' can't set ", property.part, "/",
+                                  property.component, ".", property.field, ": ", reason);
+    if (FirstTime(text)) LogError(text);
 }
 
 float Animator::Run::Read(const Property& property, const Moved& part) {
@@ -245,30 +249,34 @@ void Animator::Run::Pose() {
     for (const LayerRun& layer : layers)
         if (layer.current.state) BlendLayer(layer);
 
-    const bool isSpared = !owner.posesUnseen && !IsNearPicture();
+    const bool isUnseen = !owner.posesUnseen && !IsNearPicture();
     // A part that is switched on or off here may switch this animator off in turn: then the rest stays as it is.
-    for (size_t i = 0; i < moved.size() && isLive; ++i) {
-        Moved& part = moved[i];
-        const bool isPosed = part.isPosed && part.object;
-        part.isPosed = false;
-        if (isPosed) {
-            part.isChanged = true;
-            const bool isSeen = !isSpared || !IsLook(controller->properties[i]);
-            if (isSeen) Write(i, part.value);
-        } else if (part.isChanged) {
-            Restore(i);
-        }
+    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, isUnseen);
+}
+
+// Gives a property what the layers want for it, or puts it back when they want nothing any more.
+void Animator::Run::Apply(size_t index, bool isUnseen) {
+    Moved& part = moved[index];
+    const std::optional<float> wanted = part.object ? part.wanted : std::nullopt;
+    part.wanted.reset(); // the next pose begins from nothing
+    if (wanted) {
+        part.isChanged = true;
+        const bool isSpared = isUnseen && IsOnlySeen(controller->properties[index]);
+        if (!isSpared) Write(index, *wanted);
+    } else if (part.isChanged) {
+        Restore(index);
     }
 }
 
-// Mixes the states that a layer shows at once by how far their fades are, and lays the result over the layers below.
+// Mixes the states that a layer shows at once, and lays the result over the layers below. The next state takes its
+// share first. What is left goes to the one that still fades out from an earlier transition, and then to the current
+// one.
 void Animator::Run::BlendLayer(const LayerRun& layer) {
-    const float next = layer.next.state ? layer.transition.Part() : 0;
-    const float fadingOut = layer.fadingOut.state ? (1 - next) * (1 - layer.fadeOut.Part()) : 0;
-    const float current = 1 - next - fadingOut;
-    if (layer.fadingOut.state) AddToLayer(layer.fadingOut, fadingOut);
-    AddToLayer(layer.current, current);
-    if (layer.next.state) AddToLayer(layer.next, next);
+    const float nextShare = layer.next.state ? layer.transition.Part() : 0;
+    const float oldShare = layer.fadingOut.state ? (1 - nextShare) * (1 - layer.fadeOut.Part()) : 0;
+    if (layer.fadingOut.state) AddToLayer(layer.fadingOut, oldShare);
+    AddToLayer(layer.current, 1 - nextShare - oldShare);
+    if (layer.next.state) AddToLayer(layer.next, nextShare);
     for (const Playing* playing : {&layer.fadingOut, &layer.current, &layer.next})
         if (playing->state) LayOverLowerLayers(*playing);
 }
@@ -278,14 +286,16 @@ void Animator::Run::AddToLayer(const Playing& playing, float weight) {
     const double time = playing.time;
     const double clipTime = playing.state->loop ? time - std::floor(time) : std::clamp(time, 0., 1.);
     for (const Controller::Track& track : playing.state->tracks) {
-        const PropertyKind kind = controller->properties[size_t(track.property)].kind;
-        Moved& part = moved[size_t(track.property)];
+        const auto index = size_t(track.property);
+        const PropertyKind kind = controller->properties[index].kind;
+        Moved& part = moved[index];
         if (!part.object) continue;
         const float value = track.curve.At(float(clipTime));
-        if (kind != PropertyKind::Value) {
-            part.layerSum += weight * FromPlaced(kind, owner.placed[size_t(track.property)], value);
+        const bool canBeMixed = kind != PropertyKind::Value;
+        if (canBeMixed) {
+            part.layerSum += weight * FromPlaced(kind, owner.placed[index], value);
             part.layerWeight += weight;
-        } else if (weight >= 0.5f) { // a picture or text can't be mixed: the stronger state has it
+        } else if (weight >= 0.5f) { // of two pictures or texts, that of the stronger state is shown
             part.layerSum = value;
             part.layerWeight = 1;
         }
@@ -296,12 +306,12 @@ void Animator::Run::AddToLayer(const Playing& playing, float weight) {
 void Animator::Run::LayOverLowerLayers(const Playing& playing) {
     for (const Controller::Track& track : playing.state->tracks) {
         Moved& part = moved[size_t(track.property)];
-        const bool isDone = part.layerWeight == 0; // with another state of the layer
-        if (isDone) continue;
-        const float below = part.isPosed ? part.value : owner.placed[size_t(track.property)];
-        part.value = part.layerSum + (1 - part.layerWeight) * below;
-        part.isPosed = true;
-        part.layerSum = 0;
+        const bool hasNothingToAdd =
+            part.layerWeight == 0; // it was added with another state of the layer, or faded out
+        if (hasNothingToAdd) continue;
+        const float below = part.wanted.value_or(owner.placed[size_t(track.property)]);
+        part.wanted = part.layerSum + (1 - part.layerWeight) * below;
+        part.layerSum = 0; // for the next layer
         part.layerWeight = 0;
     }
 }
@@ -315,8 +325,13 @@ bool Animator::Run::IsNearPicture() const {
     return std::abs(away.x) <= half.x && std::abs(away.y) <= half.y;
 }
 
-// Returns true for what only the eye would miss. Switches and fields of components matter to the game wherever they
-// are.
-bool Animator::Run::IsLook(const Property& property) {
-    return property.kind < PropertyKind::Show || (property.kind > PropertyKind::Enabled && property.component.empty());
+// Returns whether only the eye would miss it. Switches and fields of components matter to the game wherever they are.
+bool Animator::Run::IsOnlySeen(const Property& property) {
+    switch (property.kind) {
+    case PropertyKind::Show:
+    case PropertyKind::Enabled: return false;
+    case PropertyKind::Number:
+    case PropertyKind::Value: return property.component.empty();
+    default: return true; // a place, a turn or a size
+    }
 }

@@ -47,20 +47,19 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
         const Field* field = nullptr;
         std::string placedText;              // how the content has it, when it isn't a number
         float layerSum = 0, layerWeight = 0; // of the states of one layer, while they are blended
-        float value = 0;                     // what all layers together want, if `isPosed`
-        bool isPosed = false;                // a clip moves it in this pose
+        std::optional<float> wanted;         // by all layers together, if a clip moves it in this pose
         bool isChanged = false;              // a clip has moved it, so it must be given back
         int shownValue = -1;                 // which of the controller's `values` it has, when it isn't a number
     };
 
     Animator& owner;
     const Controller* controller;
-    bool isLive = false;
-    bool isFrozen = false;   // the component is switched off, its object isn't
+    enum class Activity { Off, Frozen, Live } activity = Activity::Off; // frozen: only the component is switched off
     bool awaitsPose = false; // it has gone live, and nothing has been moved yet
 
     Run(Animator& animator, const Controller* plan) : owner(animator), controller(plan) { ToStart(); }
     static void Replace(Animator& animator);
+    bool IsLive() const { return activity == Activity::Live; }
     void Begin();
     void End();
     void ToStart();
@@ -90,14 +89,14 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     void Tell(const Controller::Event& event) const;
 
     // Parts.
-    std::vector<Moved> moved; // as the controller's properties
+    std::vector<Moved> moved; // as the controller's properties; empty until the animator first goes live
     void FindParts();
     void FindMissingParts();
     void Pose();
     void RestoreAll();
 
 private:
-    mutable std::vector<uint32_t> missing_; // states that were asked for in vain
+    mutable std::vector<uint32_t> missingStates_; // that were asked for in vain
     void ReportMissingParameter(AnimatorName name) const;
     float Rate(const Playing& playing) const;
     double TimeAfter(const Playing& playing, float seconds) const;
@@ -109,22 +108,24 @@ private:
     static void PlayTo(Playing& playing, double time, Events& passedEvents);
     static void AddPassedEvents(const Playing& playing, double to, Events& passedEvents);
     const Controller::Way* FindWay(const Playing& playing, double end, const Controller::Layer& plan) const;
-    static void EndTransition(LayerRun& layer);
+    static void MakeNextCurrent(LayerRun& layer);
     void TellListeners(const std::string& text) const;
     void CallOperation(const Controller::Event& event) const;
 
     static Ref<SceneObject> FindPart(SceneObject& top, std::string_view path);
     Moved Locate(const Property& property) const;
-    std::optional<float> Find(size_t index);
+    std::optional<float> Connect(size_t index);
+    void ReportUnreadable(const Property& property, const char* reason) const;
     void FindIfMissing(size_t index);
     static float Read(const Property& property, const Moved& part);
     void ShowValue(Moved& part, int value) const;
     void Write(size_t index, float value);
     void WriteInComponent(const Property& property, Moved& part, float value) const;
     void Restore(size_t index);
+    void Apply(size_t index, bool isUnseen);
     void BlendLayer(const LayerRun& layer);
     void AddToLayer(const Playing& playing, float weight);
     void LayOverLowerLayers(const Playing& playing);
     bool IsNearPicture() const;
-    static bool IsLook(const Property& property);
+    static bool IsOnlySeen(const Property& property);
 };

@@ -20,11 +20,13 @@ bool Holds(const Controller::Condition& condition, float value) {
     return false;
 }
 
-// Returns how many seconds the fade of a way lasts. `rate` is how much of the state that is left passes in a second.
-float FadeLength(const Controller::Way& way, float rate) {
-    // Who leaves a state right at `after` has left it for good by its end, however fast it plays.
-    const bool opensDuringState = way.after > 0 && way.after < 1;
-    return opensDuringState ? std::min(way.fade, (1 - way.after) / rate) : way.fade;
+// Returns how many seconds a transition takes. One that may begin in the middle of a state is over when that state has
+// played to its end. `rate` is how much of the state passes in a second.
+float FadeLength(const Controller::Way& transition, float rate) {
+    const bool beginsDuringState = transition.after > 0 && transition.after < 1;
+    if (!beginsDuringState) return transition.fade;
+    const float secondsToEnd = (1 - transition.after) / rate; // endless for a state that stands still
+    return std::min(transition.fade, secondsToEnd);
 }
 
 Argument ArgumentOf(const Controller::Event& event) {
@@ -54,13 +56,13 @@ int Animator::Run::FindParameter(AnimatorName name) const {
     return -1;
 }
 
-// Shared code sets parameters that only some animators have, and declares them optional. Any other is misspelt.
+// Shared code sets parameters that only some animators have, and declares them optional. Any other is misspelt. Such
+// code may run in every frame, so each name is looked up only once, for all animators.
 void Animator::Run::ReportMissingParameter(AnimatorName name) const {
-    constexpr size_t kRoom = 512; // names, so that remembering one allocates nothing in play
-    static std::vector<uint32_t> judged;
-    if (std::ranges::find(judged, name.hash) != judged.end()) return;
-    judged.reserve(kRoom);
-    judged.push_back(name.hash);
+    static std::vector<uint32_t> known;
+    if (std::ranges::find(known, name.hash) != known.end()) return;
+    known.reserve(512); // more than there are, so that remembering one allocates nothing in play
+    known.push_back(name.hash);
     if (!ClassInfo::IsOptionalName(name.text))
         LogError("the animator '", controller->name, "' has no parameter '", name.text, "'. If it may be missing, ",
                  "write NEEDS(\"parameters: ", name.text, "?\") in the class that sets it");
@@ -79,9 +81,10 @@ const Controller::State* Animator::Run::FindState(AnimatorName name, int layer) 
 // Finds a state that code asks for by name. When the animator doesn't have it, the log tells so once.
 const Controller::State* Animator::Run::Expect(AnimatorName name, int layer) const {
     if (const Controller::State* state = FindState(name, layer)) return state;
-    const bool isReported = std::ranges::find(missing_, name.hash) != missing_.end();
-    if (isReported) return nullptr;
-    missing_.push_back(name.hash);
+    // Code may ask in every frame, and to put the text together each time would cost too much.
+    const bool wasAskedForBefore = std::ranges::find(missingStates_, name.hash) != missingStates_.end();
+    if (wasAskedForBefore) return nullptr;
+    missingStates_.push_back(name.hash);
     const std::string text =
         Join("the animator '", controller ? controller->name : "", "' has no state '", name.text, "' on layer ", layer);
     if (FirstTime(text)) LogWarning(text, owner.HasObject() ? ": " + owner.Object().Path() : "");
@@ -151,7 +154,7 @@ void Animator::Run::ContinueTransition(LayerRun& layer, const Controller::Layer&
     const bool isOver = layer.transition.passed >= layer.transition.length;
     // A hero who lands in the middle of a transition must not wait for its end.
     const bool isCutShort = !isOver && FindWay(layer.next, layer.next.time, plan);
-    if (isOver || isCutShort) EndTransition(layer);
+    if (isOver || isCutShort) MakeNextCurrent(layer);
 }
 
 // Plays a state on, or leaves it by the first way that opens.
@@ -207,21 +210,21 @@ const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end
 // Begins a transition to a state. Without a fade the state is the current one at once.
 void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double time) {
     const bool isInTransition = layer.next.state;
-    if (isInTransition) EndTransition(layer);
+    if (isInTransition) MakeNextCurrent(layer); // the new transition begins there
     layer.next = {&state, time};
     layer.transition = {fade};
-    if (fade <= 0) EndTransition(layer);
+    if (fade <= 0) MakeNextCurrent(layer);
     // Parts that were added to the figure since are found when a state moves them.
     if (!moved.empty())
         for (const Controller::Track& track : state.tracks) FindIfMissing(size_t(track.property));
 }
 
-// Makes the next state the current one. When that is early, the state that was left fades out in the time that remains.
-void Animator::Run::EndTransition(LayerRun& layer) {
-    layer.leftState = layer.current.state;
+// Ends a transition, or cuts it short: then the state that was left fades out in the time that remains.
+void Animator::Run::MakeNextCurrent(LayerRun& layer) {
+    layer.leftState = layer.current.state; // HasPassed still knows it in this frame
     layer.leftTime = layer.current.time;
-    const bool isEarly = layer.transition.passed < layer.transition.length;
-    layer.fadingOut = isEarly ? layer.current : Playing();
+    const bool isCutShort = layer.transition.passed < layer.transition.length;
+    layer.fadingOut = isCutShort ? layer.current : Playing();
     layer.fadeOut = layer.transition;
     layer.current = layer.next;
     layer.next = {};

@@ -33,10 +33,11 @@ void Animators::Sort() {
     sortedOrder_ = order;
 }
 
+// Plays an animator on by the time that the frame has for it. A frozen one stands still.
 void Animators::Advance(Animator& animator) {
     Animator::Run& run = *animator.run_;
-    if (run.isFrozen) {
-        // A component that is switched off isn't told when its object is switched off, too.
+    if (run.activity == Animator::Run::Activity::Frozen) {
+        // A component that is switched off isn't told when its object is switched off, too, so it is asked here.
         if (!animator.Object().IsActive()) run.End();
         return;
     }

@@ -594,10 +594,12 @@ private:
 // Lays one document over another. Where it says null, the entry below goes.
 void Cover(Json& under, const Json& over) {
     for (const auto& [key, value] : over.items()) {
-        const bool isBelow = under.contains(key);
-        if (value.is_null() && isBelow)
+        const bool isNew = !under.contains(key);
+        if (isNew)
+            under[key] = value;
+        else if (value.is_null())
             under.erase(key);
-        else if (value.is_object() && isBelow && under[key].is_object())
+        else if (value.is_object() && under[key].is_object())
             Cover(under[key], value);
         else
             under[key] = value;
