@@ -47,7 +47,7 @@ void QuitIfAllAgree() {
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
-    Memory::ShareOneHeap();
+    Memory::SetUpHeap();
     options = newOptions;
     quitAsked = isQuitting = false;
     folders::Set(options.contentFolder, options.saveFolder);
@@ -75,41 +75,53 @@ void Engine::Stop() {
     Bundles::CloseAll();
 }
 
+// Calls an update on all components. What was made since the last one starts first, or it would be left out.
+static void StartNewAndRunPass(ClassInfo::Steps update) {
+    LifeCycle::RunStarts();
+    LifeCycle::RunPass(update);
+}
+
 // Runs a step of fixed length, in which things move and meet.
 static void RunFixedStep() {
-    LifeCycle::RunStarts();
-    LifeCycle::RunPass(ClassInfo::kFixedUpdate);
+    StartNewAndRunPass(ClassInfo::kFixedUpdate);
     Physics::Step(Time::FixedDelta());
     Routines::Resume(Wait::FixedStep);
 }
 
-// Everything that happens in a frame, in its order. A component takes part in passes only once it has started, so
-// RunStarts comes before each of them: the parts before it may have made new ones.
-void Engine::Frame(float seconds) {
-    const int fixedSteps = Time::BeginFrame(seconds);
-    Input::BeginFrame();
-    Network::Deliver();
-    // Without a window a run must repeat exactly, however busy the machine is.
+// Hands over what the workers have done. Without a window a run must repeat exactly, however busy the machine is: there
+// the frame waits for them.
+static void TakeWorkersResults() {
     if (options.window)
         Workers::Deliver();
     else
         Workers::Finish();
+}
 
-    for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
-
-    Scenes::PlaceFinishedLoads();
-    LifeCycle::RunStarts();
-    LifeCycle::RunPass(ClassInfo::kUpdate);
-    Routines::Resume(Wait::NextFrame);
-    LifeCycle::RunStarts(); // a start may decide how an animation begins
-    Animators::Advance();
-    LifeCycle::RunStarts();
-    LifeCycle::RunPass(ClassInfo::kLateUpdate);
-    // This runs twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
+// Destroys what is to go before the picture is drawn. What that leaves behind starts before it is seen, and may want to
+// go again: so all comes twice.
+static void StartAndDestroyBeforePicture() {
     for (int i = 0; i < 2; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunDestructions();
     }
+}
+
+// Everything that happens in a frame, in its order.
+void Engine::Frame(float seconds) {
+    const int fixedSteps = Time::BeginFrame(seconds);
+    Input::BeginFrame();
+    Network::Deliver();
+    TakeWorkersResults();
+
+    for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
+
+    Scenes::PlaceFinishedLoads();
+    StartNewAndRunPass(ClassInfo::kUpdate);
+    Routines::Resume(Wait::NextFrame);
+    LifeCycle::RunStarts(); // a start may decide how an animation begins
+    Animators::Advance();
+    StartNewAndRunPass(ClassInfo::kLateUpdate);
+    StartAndDestroyBeforePicture();
 
     Animators::ShowNew();
     Sound::Update();
@@ -119,7 +131,7 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunDestructions();
     Scenes::UnloadAndLoadAsAsked();
     QuitIfAllAgree();
-    LifeCycle::FreeMemory();
+    LifeCycle::FreeMemory(); // last, when no step of what was destroyed is running any more
 }
 
 // Runs frames until the game quits or `goesOn` says no. Each counts as `frameTime` or, without one, as long as the last

@@ -6,8 +6,8 @@ namespace {
 constexpr int kSpareOnTop = 32 << 20; // bytes; kept, because fresh memory costs time in play
 }
 
-void Memory::ShareOneHeap() {
-    mallopt(M_ARENA_MAX, 1);
+void Memory::SetUpHeap() {
+    mallopt(M_ARENA_MAX, 1); // for all threads: what a worker has let go of after loading is used again in play
     mallopt(M_MMAP_THRESHOLD, kLarge);
     mallopt(M_TRIM_THRESHOLD, kSpareOnTop);
 }

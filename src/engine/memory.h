@@ -5,8 +5,7 @@
 namespace Memory {
 // Pieces of so many bytes live outside the heap and go back to the system at once: pictures would leave holes in it.
 constexpr int kLarge = 512 << 10;
-// All threads share one heap: what a worker has let go of after loading is used again in play.
-void ShareOneHeap();
+void SetUpHeap();
 // Gives back what is unused, if it is more than so many bytes. It takes some milliseconds.
 void ReturnUnused(size_t spare = 0);
 }

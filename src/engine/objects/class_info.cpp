@@ -163,8 +163,9 @@ bool ClassInfo::IsA(const ClassInfo& other) const {
     return false;
 }
 
-// Called when fields or operations are first asked for. They are measured on a sample that lives for this call alone,
-// so a component's constructor must have no effects. An abstract class from which none is derived gets none.
+// Called when fields or operations are first asked for. `list_`, which FIELDS and OPERATIONS make, measures them on a
+// sample that lives for this call alone: so a component's constructor must have no effects. An abstract class from
+// which none is derived gets none.
 void ClassInfo::ListMembers() const {
     FieldTable fields;
     OperationTable table;

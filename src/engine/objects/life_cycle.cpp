@@ -129,8 +129,9 @@ std::vector<std::unique_ptr<SceneObject>> objectGraves;
 std::vector<std::unique_ptr<Component>> componentGraves;
 }
 
-// Makes the object active or inactive, as its own switch and those above it say.
-void LifeCycle::Refresh(SceneObject& object) {
+// Activates or deactivates an object, as its own switch and those above it say. Nothing comes to life while others are
+// being switched off: `ActivatePostponed` asks again when that is over.
+void LifeCycle::FollowSwitches(SceneObject& object) {
     const bool isSwitchedOn = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
     if (object.active_ == isSwitchedOn) return;
     const bool isGoing = object.doomed_ || object.scene_->isLeaving;
@@ -138,7 +139,7 @@ void LifeCycle::Refresh(SceneObject& object) {
 
     if (object.scene_->isTemplates) { // templates don't run: they only remember their switches
         object.active_ = isSwitchedOn;
-        for (const auto& child : object.children_) Refresh(*child);
+        for (const auto& child : object.children_) FollowSwitches(*child);
     } else if (!isSwitchedOn) {
         Deactivate(object);
     } else if (runningDeactivations > 0) {
@@ -165,9 +166,9 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     for (Component* component : components)
         if (component->enabled_) SetLive(*component, true);
 
-    // They stand in scene order by now, which is right unless a class with a lower order number comes late.
-    auto hasLowerNumber = [](Component* a, Component* b) { return a->Class().order < b->Class().order; };
-    if (!std::ranges::is_sorted(components, hasLowerNumber)) std::ranges::sort(components, StepList::Before);
+    // They stand in scene order, which only decides between classes with the same order number.
+    const bool areInOrder = std::ranges::is_sorted(components, {}, [](Component* each) { return each->Class().order; });
+    if (!areInOrder) std::ranges::sort(components, StepList::Before);
     for (Component* component : components) {
         // An earlier one may have switched it off or destroyed it.
         const bool isStillActive = Exists(*component) && component->object_->active_;
@@ -192,21 +193,23 @@ void LifeCycle::JoinPasses(Component& component) {
         if (component.Class().steps & list.kind) list.Join(component);
 }
 
-// Runs the first steps of a component whose object is active. Each step may switch it off or destroy it, so all is
-// asked again before the next one.
+// Runs the first steps of a component whose object is active, and which is live. Each of them may switch it off or
+// destroy it, so all is asked again before the next one.
 void LifeCycle::SwitchOn(Component& component) {
     if (component.doomed_) return;
     if (!component.created_) {
         component.created_ = true;
         Guard(&component, "Created", [&] { component.Created(); });
     }
-
     const bool isWanted = Exists(component) && component.object_->active_ && component.enabled_;
-    if (!isWanted || component.on_) return;
+    if (isWanted && !component.on_) Enable(component);
+}
+
+void LifeCycle::Enable(Component& component) {
     component.on_ = true;
     Guard(&component, "Enabled", [&] { component.Enabled(); });
-
-    if (!component.on_) return;
+    const bool wasSwitchedOff = !component.on_; // by its own step
+    if (wasSwitchedOff) return;
     if (component.started_)
         JoinPasses(component);
     else
@@ -251,7 +254,7 @@ void LifeCycle::ActivatePostponed() {
     std::vector<Ref<SceneObject>> objects;
     objects.swap(postponed); // what they switch on and off may postpone others
     for (const Ref<SceneObject>& object : objects)
-        if (object) Refresh(*object);
+        if (object) FollowSwitches(*object);
 }
 
 // For a component that was added to an object. When that is active, the first steps run at once.
@@ -304,30 +307,33 @@ void LifeCycle::CollectTree(SceneObject& object, std::vector<SceneObject*>& obje
         for (const auto& child : objects[i]->children_) objects.push_back(child.get());
 }
 
-// Destroys an object and all below it. Their last steps may destroy it themselves, or save one of the others by giving
-// it another parent.
+// Destroys an object and all below it, unless one of their last steps has already done so.
 void LifeCycle::TakeApart(SceneObject& object) {
     if (!Exists(object)) return;
     object.doomed_ = true;
     // Takes the inactive ones, too: they may belong to a switching off that has not come to everybody yet.
     if (!object.scene_->isTemplates) Deactivate(object, kInactiveToo);
-    const bool isGoneAlready = !Exists(object);
-    if (isGoneAlready) return;
-
-    Scratch<SceneObject*> objects;
-    CollectTree(object, objects);
-    auto isSaved = [&](const SceneObject& each) { return &each != &object && !each.IsBelow(object); };
-    for (SceneObject* each : objects)
-        if (Exists(*each) && !isSaved(*each)) {
-            each->doomed_ = true;
-            FinishComponents(*each);
-        }
+    if (Exists(object)) FinishTree(object);
     if (!Exists(object)) return;
-    // Who is saved only after his last step goes all the same.
-    for (SceneObject* each : objects)
-        if (Exists(*each) && each->doomed_ && isSaved(*each)) TakeApart(*each);
     Bury(object);
     Routines::StopOrphans();
+}
+
+// Runs the last steps of an object and all below it. Such a step may save another object by giving it a new parent.
+void LifeCycle::FinishTree(SceneObject& top) {
+    Scratch<SceneObject*> objects;
+    CollectTree(top, objects);
+    const auto isOutside = [&](const SceneObject& object) { return &object != &top && !object.IsBelow(top); };
+    for (SceneObject* object : objects) {
+        const bool isStillInTree = Exists(*object) && !isOutside(*object);
+        if (!isStillInTree) continue;
+        object->doomed_ = true;
+        FinishComponents(*object);
+    }
+    if (!Exists(top)) return;
+    // Who got a new parent only after his own last step is destroyed all the same.
+    for (SceneObject* object : objects)
+        if (Exists(*object) && object->doomed_ && isOutside(*object)) TakeApart(*object);
 }
 
 void LifeCycle::FinishComponents(SceneObject& object) {
@@ -359,18 +365,18 @@ void LifeCycle::Bury(Component& component) {
     siblings.erase(place);
 }
 
-// Destroys a component, and leaves its object. Its last steps may destroy it themselves.
+// Destroys a component, and leaves its object.
 void LifeCycle::TakeApart(Component& component) {
     if (!Exists(component) || !component.HasObject()) return;
     component.doomed_ = true;
     SwitchOff(component);
     Routines::StopAllOf(component);
-    SetLive(component, false);
+    SetLive(component, false); // only now, because `Disabled` may still use what the engine does for it
     Finish(component);
-    const bool isGoneAlready = !Exists(component);
-    if (isGoneAlready) return;
+    const bool hasDestroyedItself = !Exists(component); // in one of these steps
+    if (hasDestroyedItself) return;
     Bury(component);
-    Routines::StopOrphans(); // its own routines end also where other components have started them
+    Routines::StopOrphans(); // those that this component has started on others
 }
 
 void LifeCycle::TakeAllApart(Scene& scene) {

@@ -6,8 +6,7 @@
 // Decides when the steps of components run. For the engine only; the rules stand in src/engine/README.md.
 class LifeCycle {
 public:
-    // Activates or deactivates an object to match its own switch and those of its parents.
-    static void Refresh(SceneObject& object);
+    static void FollowSwitches(SceneObject& object);                       // its own and those of its parents
     static void Activate(std::span<SceneObject* const> roots);             // as one pass over all of them
     static void Deactivate(SceneObject& object, bool inactiveToo = false); // or only what counts as active
     static void SwitchOn(Component& component);
@@ -38,12 +37,14 @@ private:
     static void MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components);
     static void ActivatePostponed();
     static void SetLive(Component& component, bool isLive);
+    static void Enable(Component& component);
     static void AwaitStart(Component& component);
     static void Start(Component& component);
     static void JoinPasses(Component& component);
 
     static void DoomWhatIsDue();
     static void Finish(Component& component);
+    static void FinishTree(SceneObject& top);
     static void FinishComponents(SceneObject& object);
     static void Bury(SceneObject& object);
     static void Bury(Component& component);

@@ -105,15 +105,17 @@ Wait::Kind PassFor(const Wait& wait) {
     return hasOwnPass ? wait.kind : Wait::NextFrame;
 }
 
+// Returns whether a wait is too new to end in this pass. One for the next frame may have begun earlier in this frame,
+// such as in a fixed step, so there it takes another frame. Everywhere else it takes another pass.
+bool HasJustBegun(const Run& run, Wait::Kind thisPass) {
+    if (thisPass == Wait::NextFrame) return run.waitsSinceFrame == Time::Frame();
+    return run.waitsSincePass == passNumber;
+}
+
 // Returns whether a routine goes on in this pass.
 bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
     const Wait& wait = run.handle.promise().wait;
-    if (PassFor(wait) != thisPass) return false;
-    // What goes on after the updates waits for another frame at least, all else for another pass.
-    const bool beganJustNow =
-        thisPass == Wait::NextFrame ? run.waitsSinceFrame == Time::Frame() : run.waitsSincePass == passNumber;
-    if (beganJustNow) return false;
-
+    if (PassFor(wait) != thisPass || HasJustBegun(run, thisPass)) return false;
     switch (wait.kind) {
     case Wait::NextFrame:
     case Wait::FixedStep:
@@ -124,6 +126,15 @@ bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
     case Wait::Condition: return IsConditionMet(run);
     }
     return true;
+}
+
+void GoOnIfDue(Run& run, Wait::Kind thisPass) {
+    const bool isTimedCall = !run.handle;
+    if (isTimedCall) {
+        if (thisPass == Wait::NextFrame) MakeDueCalls(run); // once in each frame
+    } else if (IsWaitOver(run, thisPass)) {
+        Continue(run);
+    }
 }
 }
 
@@ -199,13 +210,7 @@ void Routines::Resume(Wait::Kind thisPass) {
         Run& run = runs[i];
         if (!run.ended && IsOrphan(run)) End(run);
         const bool isAwake = !run.ended && run.host->Object().IsActive(); // a lasting one sleeps with its object
-        if (!isAwake) continue;
-        const bool isTimedCall = !run.handle;
-        if (isTimedCall) {
-            if (thisPass == Wait::NextFrame) MakeDueCalls(run);
-        } else if (IsWaitOver(run, thisPass)) {
-            Continue(run);
-        }
+        if (isAwake) GoOnIfDue(run, thisPass);
     }
     std::erase_if(runs, [](const Run& run) { return run.ended && !run.running; });
 }

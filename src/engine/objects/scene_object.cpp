@@ -116,7 +116,7 @@ void LifeCycle::NumberObjects(Scene& scene) {
 
 void LifeCycle::MoveToScene(SceneObject& root, Scene& scene) {
     SceneOrder::Move(root, nullptr, scene);
-    Refresh(root);
+    FollowSwitches(root);
 }
 
 // Solves `world = position + x * xAxis + y * yAxis` for x and y.
@@ -142,14 +142,14 @@ Ref<SceneObject> SceneObject::Make(std::string name, const Ref<SceneObject>& par
     object.scene_ = object.parent_ ? object.parent_->scene_ : &Scenes::Active();
     SceneOrder::Siblings(object).push_back(std::move(owned));
     SceneOrder::Place(object);
-    LifeCycle::Refresh(object);
+    LifeCycle::FollowSwitches(object);
     return object;
 }
 
 void SceneObject::SetActive(bool active) {
     if (activeSelf_ == active) return;
     activeSelf_ = active;
-    LifeCycle::Refresh(*this);
+    LifeCycle::FollowSwitches(*this);
 }
 
 bool SceneObject::IsDoomed() const {
@@ -177,7 +177,7 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
                        Divide(before.scale.z, above.scale.z)};
     }
     Moved();
-    LifeCycle::Refresh(*this); // the new parent may be off, or the old one was
+    LifeCycle::FollowSwitches(*this); // the new parent may be off, or the old one was
 }
 
 int SceneObject::ChildCount() const {
@@ -413,7 +413,7 @@ public:
 
 Ref<SceneObject> Instantiate(const Ref<SceneObject>& original, const Ref<SceneObject>& parent) {
     SceneObject& copy = CopyPass::Place(CopyPass::Copy(*original), parent);
-    LifeCycle::Refresh(copy);
+    LifeCycle::FollowSwitches(copy);
     return copy;
 }
 
@@ -422,7 +422,7 @@ Ref<SceneObject> Instantiate(const Ref<SceneObject>& original, Vec3 position, Ro
     SceneObject& copy = CopyPass::Place(CopyPass::Copy(*original), parent);
     copy.SetPosition(position);
     copy.SetWorldRotation(rotation);
-    LifeCycle::Refresh(copy);
+    LifeCycle::FollowSwitches(copy);
     return copy;
 }
 

@@ -151,7 +151,7 @@ Ref<SceneObject> LoadTemplate(std::string_view name) {
     const auto list = [&](SceneObject& root) { state.templatesByName[std::string(name)] = root; };
     const std::vector<SceneObject*> roots = GraphBuilder::Build(*graph, *state.templates, list);
     SceneObject& made = *roots.at(0);
-    LifeCycle::Refresh(made);
+    LifeCycle::FollowSwitches(made);
     return made;
 }
 
