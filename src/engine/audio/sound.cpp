@@ -62,22 +62,23 @@ Output OpenUnheardDevice() {
     return Connect(open(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
 }
 
+// Returns how many seconds pass between two positions that a device tells: see Voice::PositionHeard.
+float SecondsBetweenPositions(ALCdevice* device) {
+    ALCint positionsPerSecond = 0;
+    alcGetIntegerv(device, ALC_REFRESH, 1, &positionsPerSecond);
+    return positionsPerSecond > 0 ? 1 / float(positionsPerSecond) : 0;
+}
+
 // Lets all sounds play on this sound card or, when it is none, unheard.
 void PlayOn(const Output& card) {
     lastFrame.clear();
-    if (card.device) {
-        output = card;
-        render = nullptr;
-    } else {
-        output = OpenUnheardDevice();
-        render = LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
-    }
+    const bool isHeard = card.device;
+    output = isHeard ? card : OpenUnheardDevice();
+    render = isHeard ? nullptr : LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
     alcMakeContextCurrent(output.context);
-    alDistanceModel(AL_NONE);
+    alDistanceModel(AL_NONE); // each voice says itself how loud it is at its distance
     alListenerf(AL_GAIN, Voice::kHeadroom * kMixGain);
-    ALCint jumpsPerSecond = 0; // of a real device's positions
-    if (card.device) alcGetIntegerv(output.device, ALC_REFRESH, 1, &jumpsPerSecond);
-    Voice::positionJump = jumpsPerSecond > 0 ? 1 / float(jumpsPerSecond) : 0;
+    Voice::positionJump = isHeard ? SecondsBetweenPositions(output.device) : 0;
 }
 
 // Gives back all that belongs to the device. Voices go on: they are only silent until the next one is there.
@@ -172,6 +173,7 @@ std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
     return std::allocate_shared<Voice>(std::pmr::polymorphic_allocator<Voice>(&Voice::memory), events.at(event.name));
 }
 
+// Reads all variants of an event that `SoundEvent::Find` has returned, so that its first start costs no frame the time.
 void Sound::Preload(const SoundEvent& event) {
     LoadedEvent& loaded = events.at(event.name);
     for (int variant = 0; variant < int(event.lengths.size()); ++variant) {

@@ -8,7 +8,8 @@ COMPONENT(SoundEventEmitter)
 
 // Starts the sound from its beginning: once in each frame at most, and with `TriggerOnce` only once at all.
 void SoundEventEmitter::Play() {
-    const bool wasStartedInThisFrame = UpdateCounter >= 1 && lastFramePlayed == UpdateCounter;
+    const bool areFramesCounted = UpdateCounter > 0; // the game does that, once it has started
+    const bool wasStartedInThisFrame = areFramesCounted && lastFramePlayed == UpdateCounter;
     if (wasStartedInThisFrame) return;
     lastFramePlayed = UpdateCounter;
     const bool isUsedUp = TriggerOnce && hasTriggered;
@@ -36,8 +37,8 @@ void SoundEventEmitter::KeepPlaying() {
     if (!IsPlaying() && !Time::IsPaused()) Play();
 }
 
-// During a pause only the first call stops the sound. If somebody starts it again before the game goes on, it takes
-// `reallyStop` to end it.
+// Ends the sound. During a pause `Update` asks for this again and again, and only the first time counts: a sound that
+// somebody starts after that goes on, unless `reallyStop` is set.
 void SoundEventEmitter::Stop(bool reallyStop) {
     const bool wasStoppedInThisPause = hasCalledStop && Time::IsPaused();
     if (wasStoppedInThisPause && !reallyStop) return;
@@ -80,14 +81,20 @@ void SoundEventEmitter::UpdatePlayedSounds() const {
 void SoundEventEmitter::Update() {
     timePlaying += Time::UnscaledDelta();
     UpdatePlayedSounds();
-    if (!Time::IsPaused()) hasCalledStop = false;
-
-    // Such a sound is heard for as long as its object is on, but not during a pause.
-    const bool belongsToObject =
-        PlayEvent == SoundEmitterGameEvent::ObjectEnable && StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy;
-    if (belongsToObject && !Time::IsPaused()) KeepPlaying();
-    if (belongsToObject && Time::IsPaused() && IsPlaying()) Stop();
+    if (!Time::IsPaused()) hasCalledStop = false; // the next pause may stop the sound again
+    if (IsHeardWhileObjectIsOn()) {
+        if (!Time::IsPaused())
+            KeepPlaying();
+        else if (IsPlaying())
+            Stop();
+    }
     if (!isMusic && instance) instance->volume = userSoundVolume * gameSoundVolume;
+}
+
+// Such a sound begins again whenever it has ended, but not during a pause.
+bool SoundEventEmitter::IsHeardWhileObjectIsOn() const {
+    return PlayEvent == SoundEmitterGameEvent::ObjectEnable &&
+           StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy;
 }
 
 void SoundEventEmitter::Disabled() {

@@ -61,6 +61,7 @@ public:
 private:
     void React(SoundEmitterGameEvent event);
     void PrepareInstance();
+    bool IsHeardWhileObjectIsOn() const;
     bool HasWantedTag(const Ref<Collider>& other) const;
 
     const SoundEvent* description = nullptr;

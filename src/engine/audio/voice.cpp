@@ -50,7 +50,7 @@ Variants VariantsFor(const SoundEvent& event, std::span<const float> values) {
         if (parameter.groups < 2) continue;
         const int group = std::min(int(Share(parameter, values[i]) * float(parameter.groups)), parameter.groups - 1);
         variants.count = std::max(1, variants.count / parameter.groups);
-        variants.first = variants.count * group;
+        variants.first += variants.count * group;
     }
     return variants;
 }
@@ -82,7 +82,7 @@ void LoadedEvent::ReadSamples() {
 }
 
 // Returns whether the track is there yet. Reading it takes longer than a frame, so a worker does that at the first
-// call.
+// call. It may keep references to this event: events stay until the engine stops, which first waits for the workers.
 bool LoadedEvent::FetchTrack(int variant) {
     Track& track = tracks.at(size_t(variant));
     if (!track.wasAskedFor) {
@@ -111,17 +111,17 @@ ALuint LoadedEvent::Load(int variant) {
 // Only notes the start: `Advance` begins at the end of the frame.
 void Voice::Start() {
     if (event_.lengths.empty()) return;
-    if (!playing_) playing.push_back(shared_from_this());
-    playing_ = true;
-    moved_ = true;
-    isMute_ = false;
-    variant_ = -1;
-    fadeLeft_ = -1;
+    if (!isStarted_) playing.push_back(shared_from_this());
+    isStarted_ = true;
+    hasJumped_ = true; // to its beginning
+    wasMute_ = false;
+    variant_ = kNotChosen;
+    fadeLeft_ = kNotStopping;
     position_ = 0;
 }
 
 void Voice::Stop(bool fade) {
-    if (IsPlaying() && fadeLeft_ < 0) fadeLeft_ = event_.fade;
+    if (IsPlaying() && !IsStopping()) fadeLeft_ = event_.fade;
     if (!fade) fadeLeft_ = 0;
 }
 
@@ -131,10 +131,10 @@ void Voice::SetParameter(std::string_view name, float value) {
 }
 
 void Voice::SetPosition(int milliseconds) {
-    if (!playing_) return;
+    if (!isStarted_) return;
     position_ = std::max(milliseconds, 0) / 1000.0;
     joined_.reset();
-    moved_ = true;
+    hasJumped_ = true;
 }
 
 void Voice::JoinIn(const SoundInstance& other) {
@@ -159,8 +159,10 @@ void Voice::ChooseVariant() {
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
-// Prepares the voice to be heard from its position on. Returns false when there is nothing to hear.
+// Prepares the voice to be heard from its position on, unless it is heard already. Returns false when there is nothing
+// to hear.
 bool Voice::OpenSource() {
+    if (source_) return true;
     const bool isBehindEnd = position_ >= Length();
     if (isBehindEnd && !event_.loop) return false;
     if (isBehindEnd) position_ = std::fmod(position_, double(Length()));
@@ -189,9 +191,9 @@ bool Voice::OpenStream() {
         return false;
     }
     const int64_t start = FrameToStartFrom();
-    stream_->Open(source_, start);
-    // The voice that it joins has played on while the first samples were decoded.
-    const int64_t skipped = HeardLeader() ? FrameToStartFrom() - start : kFadesInFrom;
+    stream_->Open(source_, start); // decodes the first samples, which takes a moment
+    int64_t skipped = kFadesInFrom;
+    if (HeardLeader()) skipped = FrameToStartFrom() - start; // the voice that it joins has played on meanwhile
     alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
     return true;
 }
@@ -256,39 +258,33 @@ ALint Voice::SourceState() const {
 }
 
 // Carries out what the game has asked for since the last frame: to start, to go on from elsewhere, to pause or to stop.
+// A voice is mute for a frame before it ends or rests, so that nothing clicks.
 void Voice::Advance(float seconds) {
-    // A voice is mute for a frame before it ends or rests, so that nothing clicks.
-    const bool isToEnd = fadeLeft_ == 0 || (IsStopping() && paused);
-    if (isMute_ && isToEnd) return End();
-    const bool isForgotten = weak_from_this().use_count() == 1; // nobody is left to stop it
-    if (event_.loop && isForgotten && !IsStopping()) Stop(true);
+    if (IsToEnd() && wasMute_) return End();
+    if (event_.loop && IsForgotten() && !IsStopping()) Stop(/*fade=*/true);
 
-    const bool isToStartAnew = moved_ || isMute_;
-    if (isToStartAnew) Silence(); // it goes on from its position
-    moved_ = false;
+    const bool mustBeginAnew = hasJumped_ || wasMute_;
+    if (mustBeginAnew) Silence(); // a new source goes on from the voice's position
+    hasJumped_ = false;
     const bool isResting = paused && !source_;
     if (isResting)
-        isMute_ = true;
+        wasMute_ = true;
     else
         PlayForFrame(seconds);
 }
 
 // Lets the voice be heard for another frame, and begins with it if it isn't heard yet.
 void Voice::PlayForFrame(float seconds) {
-    if (variant_ < 0) ChooseVariant();
+    if (variant_ == kNotChosen) ChooseVariant();
     const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
-    if (!isRead) { // it begins a little later, but whole
-        if (IsStopping()) End();
-        return;
-    }
-    if (!source_) {
-        const bool canBeHeard = OpenSource();
-        if (!canBeHeard) return End();
-    }
+    if (!isRead && !IsStopping()) return; // it begins a little later, but whole
+    const bool canBeHeard = isRead && OpenSource();
+    if (!canBeHeard) return End();
+
     if (IsStopping()) fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
     if (follows) place = follows->Position();
     SetLoudnessPitchAndSide();
-    isMute_ = paused || fadeLeft_ == 0;
+    wasMute_ = paused || fadeLeft_ == 0; // for the next `Advance`
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);
 }
 
@@ -309,11 +305,13 @@ void Voice::ReadPosition(float seconds) {
 
 // A device tells positions that move on in jumps. Between two of them our own clock counts, for one jump at most.
 double Voice::PositionHeard(float seconds) const {
-    const double reading = double(FrameHeard()) / Sound::kRate;
-    double ahead = position_ + seconds * heardPitch_ - reading; // of the reading
-    const bool hasOneBegunAgain = event_.loop && std::abs(ahead) > Length() / 2;
-    if (hasOneBegunAgain) ahead += ahead < 0 ? Length() : -Length();
-    return reading + std::clamp(ahead, 0.0, double(positionJump));
+    const double byDevice = double(FrameHeard()) / Sound::kRate;
+    const double byClock = position_ + seconds * heardPitch_;
+    double clockAheadBy = byClock - byDevice;
+    // Of a loop, one of the two may have begun the next round already.
+    const bool areInDifferentRounds = event_.loop && std::abs(clockAheadBy) > Length() / 2;
+    if (areInDifferentRounds) clockAheadBy += clockAheadBy < 0 ? Length() : -Length();
+    return byDevice + std::clamp(clockAheadBy, 0.0, double(positionJump));
 }
 
 void SoundListener::Enabled() {

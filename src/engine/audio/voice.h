@@ -39,21 +39,25 @@ public:
 
     void Start() override;
     void Stop(bool fade) override;
-    bool IsPlaying() const override { return playing_ && fadeLeft_ != 0; }
+    bool IsPlaying() const override { return isStarted_ && fadeLeft_ != 0; }
     void SetParameter(std::string_view name, float value) override;
     int Position() const override { return Round(position_ * 1000); }
     void SetPosition(int milliseconds) override;
     void JoinIn(const SoundInstance& other) override;
     const SoundEvent& Event() const override { return event_; }
 
-    bool HasEnded() const { return !playing_; }
+    bool HasEnded() const { return !isStarted_; }
     void Silence(); // gives its source back
     void Advance(float seconds);
     void Refill();
     void ReadPosition(float seconds);
 
 private:
+    static constexpr int kNotChosen = -1;
+    static constexpr float kNotStopping = -1;
     bool IsStopping() const { return fadeLeft_ >= 0; }
+    bool IsToEnd() const { return fadeLeft_ == 0 || (IsStopping() && paused); }
+    bool IsForgotten() const { return weak_from_this().use_count() == 1; } // nobody is left to stop it
     void ChooseVariant();
     bool OpenSource();
     bool MakeSource();
@@ -71,15 +75,17 @@ private:
     void End() {
         Silence();
         stream_ = nullptr;
-        playing_ = false;
+        isStarted_ = false;
         position_ = 0;
     }
 
     LoadedEvent& event_;
     std::pmr::vector<float> values_; // of the event's parameters
-    bool playing_ = false, moved_ = false, isMute_ = false;
-    int variant_ = -1;
-    float fadeLeft_ = -1; // seconds; below 0 nobody asked it to stop
+    bool isStarted_ = false;
+    bool hasJumped_ = false; // the game has set another position
+    bool wasMute_ = false;   // in the last frame
+    int variant_ = kNotChosen;
+    float fadeLeft_ = kNotStopping; // seconds until it is silent
     float ownPitch_ = 1, heardPitch_ = 1;
     double position_ = 0;         // seconds
     std::weak_ptr<Voice> joined_; // while that voice plays, its place counts, not `position_`
