@@ -130,13 +130,20 @@ void BundleWriter::Save(const std::string& path) const {
     if (!WriteFile(path, file)) throw std::runtime_error("can't write " + path);
 }
 
-// Opens a content file. What it has is found before the same entries in files that were opened earlier.
-bool Bundles::Open(const std::string& path) {
+// Reads what a content file has, when it is opened for the first time. Returns null when it is missing or damaged.
+static std::shared_ptr<Bundle> FindOrReadIndex(const std::string& path) {
     std::shared_ptr<Bundle>& bundle = everOpened[path];
     try {
         if (!bundle) bundle = ReadIndex(path);
     } catch (const std::exception&) { // whatever a damaged index makes the reader say
     }
+    return bundle;
+}
+
+// Opens a content file. What it has is found before the same entries in files that were opened earlier. Only the main
+// thread opens and closes files, and others read in those that are open: so only their list is locked.
+bool Bundles::Open(const std::string& path) {
+    const std::shared_ptr<Bundle> bundle = FindOrReadIndex(path);
     if (!bundle) {
         LogError("The content file ", path, " is missing or damaged. ./play builds it again once it is deleted.");
         return false;

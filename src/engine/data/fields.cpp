@@ -24,9 +24,12 @@ std::string_view TakeName(const char*& names) {
 static int NumberGiven(const EnumNames& earlier, std::string_view member, size_t equals) {
     const std::string value(member.substr(equals + 1));
     char* end;
-    int number = static_cast<int>(std::strtol(value.c_str(), &end, 0));
+    const int number = static_cast<int>(std::strtol(value.c_str(), &end, 0));
     const bool isNumber = *end == 0;
-    if (isNumber || earlier.Find(std::string_view(value).substr(value.find_first_not_of(' ')), number)) return number;
+    if (isNumber) return number;
+    int numberOfEarlier = 0;
+    const std::string_view name = std::string_view(value).substr(value.find_first_not_of(' '));
+    if (earlier.Find(name, numberOfEarlier)) return numberOfEarlier;
     throw GameError(Join("enum ", earlier.name, ": the value of '", member, "' must be a number or a member"));
 }
 

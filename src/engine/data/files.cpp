@@ -12,11 +12,13 @@ namespace {
 std::string contentFolder, saveFolder;
 }
 
+// Returns nothing for a file that is missing or can't be read as a whole.
 std::optional<std::string> ReadFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     std::ostringstream bytes;
     file >> std::noskipws >> bytes.rdbuf();
-    if (!file.eof()) return std::nullopt; // only a failing disk stops before the end
+    const bool isWhole = file.eof(); // a missing file never gets there, nor does one on a failing disk
+    if (!isWhole) return std::nullopt;
     return std::move(bytes).str();
 }
 

@@ -23,7 +23,8 @@ std::string UserDataFolder() {
     return Join(home, "/.local/share");
 }
 
-// The lock is on the folder itself, so no file is left behind. It goes with the open folder, which the system closes.
+// Returns false only when another game uses the folder. The lock is on the folder itself, so no file is left behind. It
+// stays until this program ends, and the system closes what it has open.
 bool LockFolder(const std::string& folder) {
     std::error_code ignored;
     std::filesystem::create_directories(folder, ignored);
@@ -31,7 +32,7 @@ bool LockFolder(const std::string& folder) {
     if (file < 0) return true; // that is reported when the folder is used
     const bool isLocked = flock(file, LOCK_EX | LOCK_NB) == 0;
     if (isLocked) return true;
-    const bool isTaken = errno == EWOULDBLOCK; // some network disks know no locks
+    const bool isTaken = errno == EWOULDBLOCK; // else the disk knows no locks, like some in a network
     close(file);
     return !isTaken;
 }

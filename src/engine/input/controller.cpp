@@ -131,20 +131,22 @@ void Controller::Set(std::string_view element, float amount) {
         LogWarning(name, " has no element \"", element, "\"");
 }
 
-// Turns what has come from the device since the last frame into this frame's values. Returns true when it is in use.
-bool Controller::BeginFrame() {
+// Turns what has come from the device since the last frame into this frame's values.
+void Controller::BeginFrame() {
     for (InputElement& element : elements) {
         element.before = element.raw;
         element.raw = element.pushed != 0 ? element.pushed : element.tapped; // a tap that is over counts for one frame
         element.value = element.raw;
         element.tapped = 0;
     }
-    if (type == ControllerType::Joystick) {
-        ApplyDeadZone(elements[kLeftStickX], elements[kLeftStickY]);
-        ApplyDeadZone(elements[kRightStickX], elements[kRightStickY]);
-        IgnoreRestingFinger(elements[kLeftTrigger]);
-        IgnoreRestingFinger(elements[kRightTrigger]);
-    }
+    if (type != ControllerType::Joystick) return;
+    ApplyDeadZone(elements[kLeftStickX], elements[kLeftStickY]);
+    ApplyDeadZone(elements[kRightStickX], elements[kRightStickY]);
+    IgnoreRestingFinger(elements[kLeftTrigger]);
+    IgnoreRestingFinger(elements[kRightTrigger]);
+}
+
+bool Controller::IsInUse() const {
     constexpr float kClearPush = 0.3f;
     const auto isMoved = [](const InputElement& axis) {
         return std::abs(axis.raw) > kClearPush && axis.raw != axis.before;

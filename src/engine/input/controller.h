@@ -48,7 +48,8 @@ public:
     std::string serial;                 // tells a joystick from others of its make, if anything does
 
     Controller(ControllerType type_, int id_, std::string name_, std::string hardwareName_);
-    bool BeginFrame();         // returns true when the device is in use
+    void BeginFrame();
+    bool IsInUse() const;      // an axis was moved or a button pressed, in this frame
     bool IsAnyPressed() const; // a button, in this frame
 };
 

@@ -253,13 +253,15 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     wheelRested = 0;
 }
 
-// Lets go of the wheel when it has rested for a moment: a flick turns it by several notches, and means one press.
+// A flick turns the wheel by several notches, and means one press. So it counts as held until it has rested for a
+// moment.
+bool IsWheelHeld() {
+    return wheelRested <= kFlick;
+}
 void LetGoOfWheel() {
-    const bool isLetGo = wheelRested > kFlick;
-    if (isLetGo) return;
+    if (!IsWheelHeld()) return;
     wheelRested += Time::UnscaledDelta();
-    const bool mayGoOn = wheelRested <= kFlick;
-    if (mayGoOn) return;
+    if (IsWheelHeld()) return;
     Mouse().Set("Mouse Wheel Up", 0);
     Mouse().Set("Mouse Wheel Down", 0);
 }
@@ -277,7 +279,8 @@ void MarkUsed(Controller& controller) {
     for (const auto& player : players) player->MarkUsed(controller);
 }
 
-// A finger came down, moved or was lifted. It also acts as the pointer.
+// A finger came down, moved or was lifted. All fingers together also act as one pointer: it is where the last of them
+// has moved, and the first that is lifted lets go of it.
 void FollowFinger(const SDL_TouchFingerEvent& event) {
     const Vec2 position{event.x * float(Renderer::Width()), (1 - event.y) * float(Renderer::Height())};
     const auto touch = std::ranges::find_if(
@@ -341,10 +344,10 @@ void ForgetLastFrame() {
 // Takes the new values of all devices, and notes which ones are in use.
 void ReadControllers() {
     for (const auto& controller : controllers) {
-        const bool isUsed = controller->BeginFrame();
+        controller->BeginFrame();
         const bool isMovedMouse =
             controller->type == ControllerType::Mouse && touches.empty() && pointer.moved.Length() > kMouseWakes;
-        if (isUsed || isMovedMouse) MarkUsed(*controller);
+        if (controller->IsInUse() || isMovedMouse) MarkUsed(*controller);
     }
     // The one marked last counts. So a press is heard beside a stick that a friend moves.
     for (const auto& controller : controllers)

@@ -90,6 +90,22 @@ ElementMap WithButton(const ElementMap& binding, const ElementMap& button) {
     return moved;
 }
 
+// Gives an action a button of another device instead of its old one. Actions that had that button get the old one for
+// it. What is new comes first in its map, because texts show an action's first button.
+void MoveToOtherDevice(ControlMap& oldMap, const ElementMap& old, ControlMap& newMap, const ElementMap& chosen) {
+    const auto isOld = [&](const ElementMap& binding) {
+        return binding.action == old.action && binding.element == old.element;
+    };
+    const auto hasChosen = [&](const ElementMap& binding) {
+        return binding.element == chosen.element && IsForMenus(binding) == IsForMenus(old);
+    };
+    std::erase_if(oldMap.elements, isOld);
+    for (const ElementMap& binding : newMap.elements)
+        if (hasChosen(binding)) oldMap.elements.insert(oldMap.elements.begin(), WithButton(binding, old));
+    std::erase_if(newMap.elements, hasChosen);
+    newMap.elements.insert(newMap.elements.begin(), WithButton(old, chosen));
+}
+
 // Returns the buttons of `bindings` that are also in `others`.
 std::vector<std::string> SharedButtons(const std::vector<ElementMap>& bindings, const std::vector<ElementMap>& others) {
     std::vector<std::string> shared;
@@ -161,17 +177,14 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
         text.remove_prefix(1);
     }
     map.element = text;
+    const bool isWholeName = FindElement(type, text) >= 0;
+    const bool namesSide = !isWholeName && (text.ends_with(" -") || text.ends_with(" +"));
+    if (namesSide) text.remove_suffix(2);
     map.elementId = FindElement(type, text);
-    const bool isAxis = map.elementId >= 0 && map.elementId < AxisCount(type);
-    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
-
-    const bool mayBeSideOfAxis = map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"));
-    if (mayBeSideOfAxis) {
-        text.remove_suffix(2);
-        map.elementId = FindElement(type, text);
-        map.axisKind = AxisKind::Split;
-    }
     if (map.elementId < 0) return false;
+
+    const bool isAxis = map.elementId < AxisCount(type);
+    map.axisKind = namesSide ? AxisKind::Split : isAxis ? AxisKind::Normal : AxisKind::None;
     if (type == ControllerType::Keyboard) map.keyName = PrintedOnKey(map);
     return true;
 }
@@ -218,14 +231,19 @@ void InputPlayer::Push(ActionKey action, float amount) {
     if (action.index >= 0 && size_t(action.index) < states_.size()) states_[size_t(action.index)].script.Push(amount);
 }
 
-// Takes over how far an action is pushed in this frame. What a script pushes counts instead of the player's devices.
+// Takes over how far an action is pushed in this frame. An axis counts as held only on its positive side.
 void InputPlayer::State::BeginFrame(float rawOfDevices, float valueOfDevices) {
     previous = value;
     wasHeld = held;
+    TakePush(rawOfDevices, valueOfDevices);
+    held = raw > (wasHeld ? InputElement::kReleased : InputElement::kPressed);
+}
 
+// What a script pushes counts instead of the player's devices.
+void InputPlayer::State::TakePush(float rawOfDevices, float valueOfDevices) {
     const bool isLetGo = rawOfDevices == 0;
     if (isLetGo) mustRelease = false;
-    const float scripted = script.pushed != 0 ? script.pushed : script.tapped;
+    const float scripted = script.pushed != 0 ? script.pushed : script.tapped; // a tap counts for one frame
     script.tapped = 0;
     if (scripted != 0) {
         raw = value = scripted;
@@ -235,7 +253,6 @@ void InputPlayer::State::BeginFrame(float rawOfDevices, float valueOfDevices) {
         raw = rawOfDevices;
         value = valueOfDevices;
     }
-    held = raw > (wasHeld ? InputElement::kReleased : InputElement::kPressed);
 }
 
 // Reads what the player does in this frame, with all of his devices.
@@ -342,14 +359,14 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
-    if (type == ControllerType::Joystick) NotePadChange(chosen);
+    if (type == ControllerType::Joystick) NotePadChange(chosen); // first: it also notes how the buttons were before
     Exchange(type, old, chosen);
     StoreBindings(type);
     return true;
 }
 
-// While one player has all devices, the pad in his hands may be that of a friend, who joins later. Then the friend gets
-// the buttons that were set with it: see TakeButtonsOf.
+// Called before a change of a pad's buttons. While one player has all devices, the pad in his hands may be that of a
+// friend, who joins later and then gets the buttons that were set with it: see TakeButtonsOf.
 void InputPlayer::NotePadChange(const ElementMap& chosen) {
     const bool hasAllDevices = std::ranges::all_of(
         Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
@@ -358,31 +375,31 @@ void InputPlayer::NotePadChange(const ElementMap& chosen) {
     padChanges_.push_back({LastActive(ControllerType::Joystick), chosen});
 }
 
-// Gives an action the chosen button instead of its old one. Actions that had the chosen button get the old one for it.
-// Buttons of menus and of play don't get in each other's way.
-void InputPlayer::Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen) {
-    std::vector<ElementMap*> withOld, withChosen;
-    for (ControlMap& map : maps_) {
-        if (map.type != type) continue;
-        for (ElementMap& binding : map.elements) {
-            if (IsForMenus(binding) != IsForMenus(old)) continue;
-            if (binding.element == chosen.element)
-                withChosen.push_back(&binding);
-            else if (binding.element == old.element)
-                withOld.push_back(&binding);
-        }
-    }
-    const bool isChosenFree = withChosen.empty();
-    for (ElementMap* binding : withOld) {
-        // What shares the old button stays there, unless another action gets it.
-        const bool isRebound = binding->action == old.action && binding->pole == old.pole;
-        if (isRebound || !isChosenFree) *binding = WithButton(*binding, chosen);
-    }
-    for (ElementMap* binding : withChosen) *binding = WithButton(*binding, old);
+// Returns all bindings of a device that are for menus like this one, or for play like this one. The two don't get in
+// each other's way.
+std::vector<ElementMap*> InputPlayer::BindingsBeside(const ElementMap& binding, ControllerType type) {
+    std::vector<ElementMap*> found;
+    for (ControlMap& map : maps_)
+        for (ElementMap& each : map.elements)
+            if (map.type == type && IsForMenus(each) == IsForMenus(binding)) found.push_back(&each);
+    return found;
 }
 
-// Moves an action from a key to a mouse button or back, which are in different maps. Actions that had the chosen button
-// get the old one for it.
+// Gives an action the chosen button instead of its old one. Actions that had the chosen button get the old one for it,
+// and then what shared the old button moves along.
+void InputPlayer::Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen) {
+    const std::vector<ElementMap*> bindings = BindingsBeside(old, type);
+    const bool isChosenFree = std::ranges::count(bindings, chosen.element, &ElementMap::element) == 0;
+    for (ElementMap* binding : bindings) {
+        const bool isRebound = binding->action == old.action && binding->pole == old.pole;
+        if (binding->element == chosen.element)
+            *binding = WithButton(*binding, old);
+        else if (binding->element == old.element && (isRebound || !isChosenFree))
+            *binding = WithButton(*binding, chosen);
+    }
+}
+
+// Gives an action another button, also from the keyboard to the mouse or back.
 bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element) {
     if (type == oldType) return Rebind(type, old, element);
     const auto oldMap = std::ranges::find(maps_, oldType, &ControlMap::type);
@@ -390,20 +407,7 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
     if (oldMap == maps_.end() || newMap == maps_.end()) return false;
     ElementMap chosen;
     if (!ElementMap::Parse(element, type, chosen)) return false;
-
-    const auto isOld = [&](const ElementMap& binding) {
-        return binding.action == old.action && binding.element == old.element;
-    };
-    const auto hasChosen = [&](const ElementMap& binding) {
-        return binding.element == chosen.element && IsForMenus(binding) == IsForMenus(old);
-    };
-    // What is new comes first in its map, because texts show an action's first button.
-    std::erase_if(oldMap->elements, isOld);
-    for (const ElementMap& binding : newMap->elements)
-        if (hasChosen(binding)) oldMap->elements.insert(oldMap->elements.begin(), WithButton(binding, old));
-    std::erase_if(newMap->elements, hasChosen);
-    newMap->elements.insert(newMap->elements.begin(), WithButton(old, chosen));
-
+    MoveToOtherDevice(*oldMap, old, *newMap, chosen);
     StoreBindings(oldType);
     StoreBindings(type);
     return true;
@@ -413,7 +417,9 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
 void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> others) {
     ++timesRebound; // texts show other buttons now
     mapsApart_.clear();
-    AwaitReleaseOf({first}); // what is pushed now must not do the other thing next
+    // What is pushed now must not do the other thing next. Only the usual maps, which count again by now, tell what
+    // that is.
+    AwaitReleaseOf({first});
     const bool isOver = others.size() == 0;
     if (isOver) return;
 
@@ -423,7 +429,8 @@ void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> oth
 }
 
 // Lets the buttons that two actions share do only `first`. If the other one would be left without a button, it keeps
-// them, and `first` gets its standard buttons back.
+// them, and `first` gets its standard buttons back. `map` is one of those in use: what it has lost to an earlier pair
+// of actions isn't shared any more.
 void InputPlayer::TakeApart(ControlMap& map, ActionKey first, ActionKey other) {
     const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
     const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
@@ -444,7 +451,7 @@ std::vector<ElementMap>& InputPlayer::PadButtons() {
 // buttons that were set with his own pad.
 void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
     const std::vector<PadChange> changes = former.padChanges_;
-    former.padChanges_.clear();
+    former.padChanges_.clear(); // they were noted for this moment only
     const bool wasPadChanged = pad && std::ranges::count(changes, pad, &PadChange::pad) > 0;
     if (!wasPadChanged) return;
 
@@ -471,7 +478,9 @@ void InputPlayer::Repeat(const PadChange& change) {
         return it.action == change.chosen.action && it.pole == change.chosen.pole;
     };
     const auto found = std::ranges::find_if(PadButtons(), isChanged);
-    if (found != PadButtons().end()) Exchange(ControllerType::Joystick, ElementMap(*found), change.chosen);
+    if (found == PadButtons().end()) return;
+    const ElementMap old = *found; // a copy, because Exchange writes to what was found
+    Exchange(ControllerType::Joystick, old, change.chosen);
 }
 
 std::string InputPlayer::PreferenceKey(ControllerType type) const {

@@ -118,6 +118,7 @@ private:
         bool held = false, wasHeld = false, mustRelease = false;
         InputElement script; // what Push has asked for
         void BeginFrame(float rawOfDevices, float valueOfDevices);
+        void TakePush(float rawOfDevices, float valueOfDevices);
     };
     struct PadChange {
         Ref<Controller> pad; // with which it was made
@@ -126,6 +127,7 @@ private:
     const State& StateOf(ActionKey action) const;
     void AwaitRelease(size_t action);
     void SetHas(ControllerType type, bool has);
+    std::vector<ElementMap*> BindingsBeside(const ElementMap& binding, ControllerType type);
     void Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen);
     void NotePadChange(const ElementMap& chosen);
     void Repeat(const PadChange& change);

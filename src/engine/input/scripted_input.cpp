@@ -72,7 +72,7 @@ void Hands::Touch(int64_t finger, Finger step, Vec2 screenPoint) {
 }
 
 namespace {
-// In the order in which the game numbers them.
+// In the order in which the game numbers them: see ElementNames.
 constexpr int kButtons[] = {
     SDL_CONTROLLER_BUTTON_A,
     SDL_CONTROLLER_BUTTON_B,
@@ -131,6 +131,8 @@ ScriptedPad::~ScriptedPad() {
     SDL_JoystickClose(device_->joystick);
 }
 
+// Pushes a button or an axis, by its name. The D-pad can only be pushed by its four buttons: for the system it is no
+// axis.
 void ScriptedPad::Set(std::string_view element, float amount) {
     const int index = FindElement(ControllerType::Joystick, element); // the axes come first
     const int button = index - AxisCount(ControllerType::Joystick);

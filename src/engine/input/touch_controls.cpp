@@ -81,8 +81,8 @@ void TouchButton::LetGo() {
 // Brings the ring to a finger that has just come down. A thumb that slides aside to run also rises or sinks a little:
 // the ring does the same, so that this pushes the stick neither up nor down.
 void TouchStick::MoveRing(Vec2 point) {
-    const bool isFirstTouch = ring && !ringHome_;
-    if (isFirstTouch) {
+    const bool hasJustComeDown = ring && !ringHome_; // LetGo has brought the ring home from the last finger
+    if (hasJustComeDown) {
         ringHome_ = ring->LocalPosition();
         ring->SetPosition(point);
     } else if (isForRunning) {

@@ -27,13 +27,14 @@ std::string MakeKey() {
 NetworkService::NetworkService() : key_(MakeKey()) {}
 NetworkService::~NetworkService() = default;
 
+// Tells the listener of all that happens from now on, and with the next `Deliver` of the rooms that are known already.
 void NetworkService::AddListener(NetworkListener& listener) {
     Lock lock(lock_);
     if (std::find(listeners_.begin(), listeners_.end(), &listener) != listeners_.end()) return;
     listeners_.push_back(&listener);
     const bool hasMissedRooms = state_ == State::Lobby && roomsKnown_; // the others have been told of them
     if (!hasMissedRooms) return;
-    later_.push_back([this, late = &listener](NetworkListener& each) {
+    later_.push_back([this, late = &listener](NetworkListener& each) { // called for all of them
         if (&each == late) each.RoomsListed(rooms_);
     });
 }
@@ -68,23 +69,24 @@ void NetworkService::Disconnect() {
     later_.push_back([](NetworkListener& each) { each.Disconnected(NetworkListener::Cause::Asked); });
 }
 
-// Sends a request that makes sense only in one of two states, and then waits in the state `to`.
-bool NetworkService::Ask(State from, State orFrom, State to, std::string_view message) {
+// Sends a request that makes sense only in some states, and then waits in the state `next`.
+bool NetworkService::Ask(std::initializer_list<State> allowed, State next, std::string_view message) {
     Lock lock(lock_);
-    if ((state_ != from && state_ != orFrom) || !Send(message, true)) return false;
-    state_ = to;
+    const bool isAllowed = std::ranges::find(allowed, state_) != allowed.end();
+    if (!isAllowed || !Send(message, /*reliable=*/true)) return false;
+    state_ = next;
     return true;
 }
 
 bool NetworkService::JoinLobby() {
-    return Ask(State::Ready, State::Ready, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
+    return Ask({State::Ready}, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
 }
 
 // Asks the server for a room, and waits for it in the state `awaited`: Creating or Joining.
 bool NetworkService::AskForRoom(State awaited, std::string_view message) {
     Lock lock(lock_);
     const bool isInLobby = state_ == State::Lobby;
-    if (!Ask(State::Ready, State::Lobby, awaited, message)) return false;
+    if (!Ask({State::Ready, State::Lobby}, awaited, message)) return false;
     wasInLobby_ = isInLobby; // where the player goes back to if there is no room for him
     return true;
 }
@@ -102,12 +104,12 @@ bool NetworkService::JoinRoom(std::string name) {
 bool NetworkService::SetProperties(const RoomProperties& properties) {
     Lock lock(lock_);
     if (HostNumber() != local_) return false;
-    return Ask(State::Room, State::Room, State::Room, Writer(protocol::Ask::SetProperties).Texts(properties).bytes);
+    return Ask({State::Room}, State::Room, Writer(protocol::Ask::SetProperties).Texts(properties).bytes);
 }
 
 bool NetworkService::Remove(int member, bool forGood) {
     const Writer message = Writer(protocol::Ask::Remove).Number(int32_t(member)).Number(uint8_t(forGood));
-    return Ask(State::Room, State::Room, State::Room, message.bytes);
+    return Ask({State::Room}, State::Room, message.bytes);
 }
 
 // Sends an event to the others in the room, or to its host alone.

@@ -119,7 +119,7 @@ private:
     void TellWhatIsDue();
     void Greet();
     void LoseConnection();
-    bool Ask(State from, State orFrom, State to, std::string_view message);
+    bool Ask(std::initializer_list<State> allowed, State next, std::string_view message);
     bool AskForRoom(State awaited, std::string_view message);
     void Tell(const Call& call);
     void RemoveMember(int number);

@@ -72,6 +72,7 @@ void LimitWaits(ENetHost& host) {
         const uint32_t longest = std::max(kLongestWait, peer.roundTripTime + 4 * peer.roundTripTimeVariance);
         ENetList* const sent = &peer.sentReliableCommands;
         for (ENetListIterator each = enet_list_begin(sent); each != enet_list_end(sent); each = enet_list_next(each)) {
+            // A command begins with its place in the list. ENet gets at it in the same way.
             enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(each)->roundTripTimeout;
             wait = std::min(wait, longest);
         }
@@ -200,11 +201,27 @@ static bool IsFromNewcomer(const ENetHost& host) {
     return sender == ENET_PROTOCOL_MAXIMUM_PEER_ID;
 }
 
+static bool OwesAnswer(const ENetPeer& peer) {
+    return peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT;
+}
+
 // Returns for how many milliseconds a player has left the server's first words to him without an answer. ENet notes
 // their time as the beginning of its count of lost packets.
 static uint32_t SilenceSinceGreeting(const ENetHost& host, const ENetPeer& peer) {
     const bool wasGreeted = peer.packetLossEpoch != 0;
     return wasGreeted ? host.serviceTime - peer.packetLossEpoch : 0;
+}
+
+// Returns the player who has owed his first answer longest, of those that `mayBeChosen` accepts; null when there is
+// none.
+template <class Accept> static ENetPeer* FindLongestSilent(ENetHost& host, const Accept& mayBeChosen) {
+    ENetPeer* longest = nullptr;
+    for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
+        if (!OwesAnswer(peer) || !mayBeChosen(peer)) continue;
+        const bool isLonger = !longest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *longest);
+        if (isLonger) longest = &peer;
+    }
+    return longest;
 }
 
 // A connection takes a place before its first answer comes back. When there is no place for a newcomer, the oldest of
@@ -213,22 +230,18 @@ static void MakeRoomForNewcomer(ENetHost& host) {
     const std::span<ENetPeer> peers(host.peers, host.peerCount);
     const ENetAddress& newcomer = host.receivedAddress;
     const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
-    const auto owesAnswer = [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT; };
     const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == newcomer.host; };
     const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
     const bool isServerFull = std::ranges::all_of(peers, isTaken);
     if (!isAddressFull && !isServerFull) return;
 
-    ENetPeer* oldest = nullptr;
-    for (ENetPeer& peer : peers) {
-        if (!owesAnswer(peer)) continue;
-        const bool isNewcomer = isNeighbour(peer) && peer.address.port == newcomer.port;
-        if (isNewcomer) return; // he has a place already, and only asks again
-        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
-        const bool isOlder = !oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest);
-        if (wouldHelp && isOlder) oldest = &peer;
-    }
-    if (oldest) enet_peer_reset(oldest);
+    const bool onlyAsksAgain = std::ranges::any_of(peers, [&](const ENetPeer& peer) {
+        return OwesAnswer(peer) && isNeighbour(peer) && peer.address.port == newcomer.port;
+    });
+    if (onlyAsksAgain) return; // he has a place already
+    // When his address has all the places that it may have, only one of these helps.
+    const auto wouldHelp = [&](const ENetPeer& peer) { return isNeighbour(peer) || !isAddressFull; };
+    if (ENetPeer* oldest = FindLongestSilent(host, wouldHelp)) enet_peer_reset(oldest);
 }
 
 // ENet calls this for each packet before it handles it.
