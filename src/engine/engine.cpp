@@ -29,7 +29,7 @@ void ForEachComponent(const std::function<void(Component&)>& call) {
         if (component) Guard(component.Get(), "an application event", [&] { call(*component); });
 }
 
-// Asks every component, also when one has refused already.
+// Asks every component whether it agrees, also when one has refused already.
 void QuitIfAllAgree() {
     if (!quitAsked) return;
     quitAsked = false;
@@ -43,7 +43,7 @@ void QuitIfAllAgree() {
 }
 }
 
-// Starts all parts of the engine. Settings and content come first, because the others read them.
+// Starts all parts of the engine. The settings and content come before those that read them.
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
@@ -63,8 +63,8 @@ void Engine::Start(const EngineOptions& newOptions) {
 
 void Engine::Stop() {
     isRunning = false;
-    Scenes::Clear();
-    Workers::Finish();
+    Scenes::Clear();   // first, because the last steps of components may use all other parts
+    Workers::Finish(); // before the parts to which they bring their results
     Network::Stop();
     Physics::Stop();
     Sound::Stop();

@@ -192,7 +192,7 @@ void Animator::Run::Write(size_t index, float value) {
         if (!wasDestroyed) WriteInComponent(property, part, value);
         return;
     }
-    SceneObject& object = *part.object;
+    SceneObject& object = *part.object; // whoever writes has seen that it exists
     const Vec3 position = object.LocalPosition(), scale = object.LocalScale();
     switch (property.kind) {
     case PropertyKind::MoveX: return object.SetLocalPosition({value, position.y, position.z});
@@ -228,7 +228,7 @@ void Animator::Run::Restore(size_t index) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
     part.isChanged = false;
-    part.shownValue = -1;
+    part.shownValue.reset();
     if (!part.object) return;
     const bool isOwnSwitch = property.kind == PropertyKind::Show && part.object == &owner.Object();
     if (isOwnSwitch) return; // an object that switched itself off stays off
@@ -273,11 +273,11 @@ void Animator::Run::Apply(size_t index, bool isUnseen) {
 // one.
 void Animator::Run::BlendLayer(const LayerRun& layer) {
     const float nextShare = layer.next.state ? layer.transition.Part() : 0;
-    const float oldShare = layer.fadingOut.state ? (1 - nextShare) * (1 - layer.fadeOut.Part()) : 0;
-    if (layer.fadingOut.state) AddToLayer(layer.fadingOut, oldShare);
+    const float oldShare = layer.lingering.state ? (1 - nextShare) * (1 - layer.lingeringFade.Part()) : 0;
+    if (layer.lingering.state) AddToLayer(layer.lingering, oldShare);
     AddToLayer(layer.current, 1 - nextShare - oldShare);
     if (layer.next.state) AddToLayer(layer.next, nextShare);
-    for (const Playing* playing : {&layer.fadingOut, &layer.current, &layer.next})
+    for (const Playing* playing : {&layer.lingering, &layer.current, &layer.next})
         if (playing->state) LayOverLowerLayers(*playing);
 }
 
@@ -321,8 +321,8 @@ bool Animator::Run::IsNearPicture() const {
     Ref<Camera> camera = Camera::Main();
     if (!camera) return true;
     const Vec3 away = owner.Position() - camera->Position();
-    const Vec2 half = camera->HalfView(owner.Position().z) * 2;
-    return std::abs(away.x) <= half.x && std::abs(away.y) <= half.y;
+    const Vec2 reach = camera->HalfView(owner.Position().z) * 2;
+    return std::abs(away.x) <= reach.x && std::abs(away.y) <= reach.y;
 }
 
 // Returns whether only the eye would miss it. Switches and fields of components matter to the game wherever they are.

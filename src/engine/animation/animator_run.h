@@ -35,8 +35,8 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
         Playing next;
         Fade transition;
         // After a transition that was cut short: the state that it left is still seen until the time of the fade is up.
-        Playing fadingOut;
-        Fade fadeOut;
+        Playing lingering;
+        Fade lingeringFade;
         const Controller::State* leftState = nullptr; // in the last step
         double leftTime = 0;
     };
@@ -49,7 +49,7 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
         float layerSum = 0, layerWeight = 0; // of the states of one layer, while they are blended
         std::optional<float> wanted;         // by all layers together, if a clip moves it in this pose
         bool isChanged = false;              // a clip has moved it, so it must be given back
-        int shownValue = -1;                 // which of the controller's `values` it has, when it isn't a number
+        std::optional<int> shownValue;       // which of the controller's `values` it has, when it isn't a number
     };
 
     Animator& owner;
@@ -100,7 +100,7 @@ private:
     void ReportMissingParameter(AnimatorName name) const;
     float Rate(const Playing& playing) const;
     double TimeAfter(const Playing& playing, float seconds) const;
-    void ContinueFadeOut(LayerRun& layer, float seconds) const;
+    void FadeOutLingering(LayerRun& layer, float seconds) const;
     void ContinueTransition(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
     void ContinueState(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
     void TakeWay(const Controller::Way& way, LayerRun& layer, const Controller::Layer& plan, float seconds,

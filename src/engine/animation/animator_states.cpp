@@ -129,21 +129,21 @@ void Animator::Run::AddPassedEvents(const Playing& playing, double to, Events& p
 
 // Plays a layer on, and adds the events that it passes to `passedEvents`.
 void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents) {
-    layer.leftState = nullptr;
+    layer.leftState = nullptr; // HasPassed knows it for one step only
     const bool hasStates = layer.current.state;
     if (!hasStates) return;
-    if (layer.fadingOut.state) ContinueFadeOut(layer, seconds);
+    if (layer.lingering.state) FadeOutLingering(layer, seconds);
     if (layer.next.state)
         ContinueTransition(layer, plan, seconds, passedEvents);
     else
         ContinueState(layer, plan, seconds, passedEvents);
 }
 
-void Animator::Run::ContinueFadeOut(LayerRun& layer, float seconds) const {
-    layer.fadingOut.time = TimeAfter(layer.fadingOut, seconds);
-    layer.fadeOut.passed += seconds;
-    const bool isOver = layer.fadeOut.passed >= layer.fadeOut.length;
-    if (isOver) layer.fadingOut = {};
+void Animator::Run::FadeOutLingering(LayerRun& layer, float seconds) const {
+    layer.lingering.time = TimeAfter(layer.lingering, seconds);
+    layer.lingeringFade.passed += seconds;
+    const bool isOver = layer.lingeringFade.passed >= layer.lingeringFade.length;
+    if (isOver) layer.lingering = {};
 }
 
 void Animator::Run::ContinueTransition(LayerRun& layer, const Controller::Layer& plan, float seconds,
@@ -224,8 +224,8 @@ void Animator::Run::MakeNextCurrent(LayerRun& layer) {
     layer.leftState = layer.current.state; // HasPassed still knows it in this frame
     layer.leftTime = layer.current.time;
     const bool isCutShort = layer.transition.passed < layer.transition.length;
-    layer.fadingOut = isCutShort ? layer.current : Playing();
-    layer.fadeOut = layer.transition;
+    layer.lingering = isCutShort ? layer.current : Playing();
+    layer.lingeringFade = layer.transition;
     layer.current = layer.next;
     layer.next = {};
 }

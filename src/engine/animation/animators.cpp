@@ -25,6 +25,7 @@ void Animators::Advance() {
     ShowNew();
 }
 
+// Puts the animators in scene order. There must be no gaps by now.
 void Animators::Sort() {
     const uint32_t order = LifeCycle::SceneOrderVersion();
     if (isSorted_ && sortedOrder_ == order) return;

@@ -25,12 +25,18 @@ struct Output {
     ALCdevice* device = nullptr;
     ALCcontext* context = nullptr;
 };
+const Output kNoSoundCard;
 Output output;
 LPALCRENDERSAMPLESSOFT render = nullptr; // gets the sound of each frame from a device that nobody hears; else not set
 bool deviceWanted = false, isLooking = false;
 double nextLook = 0;
 double framesOwed = 0; // sound that the frames so far were too short for
 std::vector<float> lastFrame;
+
+// Returns whether the sound goes to a device that nobody hears, because there is no other or none is wanted.
+bool IsUnheard() {
+    return render;
+}
 
 // Gives the device a context. `settings` are those that only its kind has.
 Output Connect(ALCdevice* device, std::vector<ALCint> settings = {}) {
@@ -83,7 +89,7 @@ void PlayOn(const Output& card) {
 
 // Gives back all that belongs to the device. Voices go on: they are only silent until the next one is there.
 void CloseDevice() {
-    for (const auto& voice : Voice::playing) voice->Silence();
+    for (const auto& voice : Voice::playing) voice->GiveBackSource();
     for (auto& [path, event] : events)
         for (ALuint& buffer : event.buffers) {
             if (buffer) alDeleteBuffers(1, &buffer);
@@ -110,8 +116,7 @@ void LookForDevice() {
 }
 
 bool HasDeviceGone() {
-    const bool isReal = !render;
-    if (!isReal) return false;
+    if (IsUnheard()) return false; // that one never goes
     ALCint isConnected = ALC_TRUE;
     alcGetIntegerv(output.device, ALC_CONNECTED, 1, &isConnected);
     return !isConnected;
@@ -123,7 +128,7 @@ void KeepDevice() {
         LogWarning("The sound device has gone.");
         Sound::DropDevice();
     }
-    const bool lacksDevice = render && deviceWanted;
+    const bool lacksDevice = IsUnheard() && deviceWanted;
     if (lacksDevice && !isLooking && Time::Now() >= nextLook) LookForDevice();
 }
 
@@ -162,9 +167,11 @@ void Sound::ReadAhead(const std::string& path) {
         if (!event->streamed) event->ReadSamples();
     };
     const auto keep = [event, path] {
-        const auto [known, isNew] = events.try_emplace(path, std::move(*event));
-        // Voices may play an event that is known already, so it only gets the samples.
-        if (!isNew) known->second.samples = std::move(event->samples);
+        const auto known = events.find(path);
+        if (known == events.end())
+            events.emplace(path, std::move(*event));
+        else // voices may play it already, so it only gets the samples
+            known->second.samples = std::move(event->samples);
     };
     Workers::Run(read, keep);
 }
@@ -192,7 +199,7 @@ void Sound::Start(bool realDevice) {
     MuteSoundLibraries();
     deviceWanted = realDevice;
     framesOwed = 0;
-    PlayOn(realDevice ? OpenSoundCard() : Output());
+    PlayOn(realDevice ? OpenSoundCard() : kNoSoundCard);
     nextLook = Time::Now() + kLookAgainAfter;
 }
 
@@ -205,7 +212,7 @@ void Sound::Stop() {
 
 void Sound::DropDevice() {
     CloseDevice();
-    PlayOn({});
+    PlayOn(kNoSoundCard);
     nextLook = Time::Now();
 }
 
@@ -217,7 +224,7 @@ void Sound::Update() {
         voice->Advance(seconds);
         voice->Refill();
     }
-    if (render) Mix(seconds);
+    if (IsUnheard()) Mix(seconds);
     for (const auto& voice : Voice::playing) voice->ReadPosition(seconds);
     std::erase_if(Voice::playing, [](const auto& voice) { return voice->HasEnded(); });
 }

@@ -17,6 +17,7 @@ void SoundStream::Open(ALuint source, int64_t frame) {
     for (int i = 0; i < kFirstChunks; ++i) Queue();
 }
 
+// The source must have been stopped: until then it holds on to its buffers.
 void SoundStream::Close() {
     if (!source_) return;
     alSourcei(source_, AL_BUFFER, 0);

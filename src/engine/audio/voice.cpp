@@ -143,7 +143,7 @@ void Voice::JoinIn(const SoundInstance& other) {
 }
 
 // Gives back what the voice plays through. If it still plays, it gets a new one in the next frame.
-void Voice::Silence() {
+void Voice::GiveBackSource() {
     if (!source_) return;
     alSourceStop(source_);
     if (stream_) stream_->Close();
@@ -264,7 +264,7 @@ void Voice::Advance(float seconds) {
     if (event_.loop && IsForgotten() && !IsStopping()) Stop(/*fade=*/true);
 
     const bool mustBeginAnew = hasJumped_ || wasMute_;
-    if (mustBeginAnew) Silence(); // a new source goes on from the voice's position
+    if (mustBeginAnew) GiveBackSource(); // a new source goes on from the voice's position
     hasJumped_ = false;
     const bool isResting = paused && !source_;
     if (isResting)

@@ -35,7 +35,7 @@ public:
     explicit Voice(LoadedEvent& event) : event_(event), values_(event.parameters.size(), &memory) {
         distances = event.distances;
     }
-    ~Voice() override { Silence(); }
+    ~Voice() override { GiveBackSource(); }
 
     void Start() override;
     void Stop(bool fade) override;
@@ -47,7 +47,7 @@ public:
     const SoundEvent& Event() const override { return event_; }
 
     bool HasEnded() const { return !isStarted_; }
-    void Silence(); // gives its source back
+    void GiveBackSource(); // the voice stays, and gets a new one if it plays on
     void Advance(float seconds);
     void Refill();
     void ReadPosition(float seconds);
@@ -73,7 +73,7 @@ private:
     double PositionHeard(float seconds) const;
     float Length() const { return event_.lengths.at(size_t(variant_)); }
     void End() {
-        Silence();
+        GiveBackSource();
         stream_ = nullptr;
         isStarted_ = false;
         position_ = 0;

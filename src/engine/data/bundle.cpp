@@ -88,7 +88,7 @@ std::shared_ptr<Bundle> ReadIndex(const std::string& path) {
 
 void BundleWriter::Add(std::string kind, std::string name, std::string_view bytes) {
     std::string packed(ZSTD_compressBound(bytes.size()), 0);
-    packed.resize(ZSTD_compress(packed.data(), packed.size(), bytes.data(), bytes.size(), 3));
+    packed.resize(ZSTD_compress(packed.data(), packed.size(), bytes.data(), bytes.size(), ZSTD_CLEVEL_DEFAULT));
     entries_.push_back({std::move(kind), std::move(name), std::move(packed), bytes.size(), Checksum(bytes)});
 }
 

@@ -71,8 +71,8 @@ Event<>& Texts::WhenLanguageChanged() {
     return TableNow().changed;
 }
 
-// SDL looks only for LANG, which both of these overrule.
-static std::optional<std::string> LanguageThatOverrules() {
+// Returns the language of the settings that overrule LANG, the only one for which SDL looks.
+static std::optional<std::string> LanguageThatOverrulesLang() {
     for (const char* name : {"LC_ALL", "LC_MESSAGES"}) {
         const char* set = std::getenv(name);
         if (!set || !*set) continue;
@@ -84,7 +84,7 @@ static std::optional<std::string> LanguageThatOverrules() {
 }
 
 std::string Texts::SystemLanguage() {
-    if (const std::optional<std::string> code = LanguageThatOverrules()) return *code;
+    if (const std::optional<std::string> code = LanguageThatOverrulesLang()) return *code;
     SDL_Locale* preferred = SDL_GetPreferredLocales();
     std::string code;
     if (preferred && preferred->language) code = preferred->language;

@@ -161,7 +161,7 @@ void PullOut(int device) {
     SDL_GameControllerClose(SDL_GameControllerFromInstanceID(device));
 }
 
-// A stick or trigger was moved. The system counts sticks downward, the game upward.
+// A stick or trigger was moved. The system numbers them like the game, but counts sticks downward.
 void MoveStick(const SDL_ControllerAxisEvent& event) {
     Controller* pad = Joystick(event.which);
     if (!pad || event.axis > SDL_CONTROLLER_AXIS_TRIGGERRIGHT) return;
@@ -238,7 +238,7 @@ void PressMouse(const SDL_MouseButtonEvent& event) {
     const bool isDown = event.state == SDL_PRESSED;
     if (event.button == SDL_BUTTON_LEFT) PressPointer(isDown);
 
-    // The system counts from 1, and the middle button before the right one.
+    // Places in ElementNames. The system counts from 1, and the middle button before the right one.
     constexpr size_t kElements[] = {0, 2, 1, 3, 4};
     const bool isKnown = event.button >= 1 && event.button <= std::size(kElements);
     if (isKnown) Mouse().elements[kElements[event.button - 1]].Push(isDown ? 1 : 0);

@@ -465,7 +465,8 @@ void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former)
     former.StoreBindings(ControllerType::Joystick);
 }
 
-// Takes back the changes that were made with this pad, and keeps those that were made with others.
+// Takes back the changes that were made with this pad, and keeps those that were made with others: all buttons become
+// as they were before the first of these changes, and the others are made again.
 void InputPlayer::GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes) {
     PadButtons() = buttonsBefore_;
     for (const PadChange& change : changes)

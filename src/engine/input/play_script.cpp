@@ -164,6 +164,7 @@ void PlayScript::At(double seconds, std::function<void()> act) {
     steps_.insert(later, {seconds, std::move(act)});
 }
 
+// Takes all steps that are due when the game has run for so many seconds.
 void PlayScript::Play(double seconds) {
     // A little early rather than a frame late: frame times don't add up exactly.
     while (!IsOver() && steps_[next_].time <= seconds + 1e-4) {

@@ -99,7 +99,7 @@ void TouchStick::Moved(Vec2 point) {
     const float reachInPixels = reach * std::abs(Object().WorldScale().x);
     const Vec2 offset = (point - Middle()) / reachInPixels;
     const Vec2 push = isForRunning ? LimitEachAxis(offset) : LimitLength(offset);
-    if (ring) ring->SetPosition(point - push * reachInPixels);
+    if (ring) ring->SetPosition(point - push * reachInPixels); // first, because it is the middle for the knob
     if (knob) knob->SetPosition(Middle() + push * reachInPixels);
     Input::TouchControls().Set(horizontal, push.x);
     Input::TouchControls().Set(vertical, push.y);

@@ -54,6 +54,7 @@ void NetworkService::SetKey(std::string key) {
     key_ = std::move(key);
 }
 
+// Begins to connect, and returns whether that was possible. Listeners are told how it ends.
 bool NetworkService::Connect() {
     Lock lock(lock_);
     if (state_ != State::Away || !Open()) return false;
@@ -358,7 +359,7 @@ void NetworkService::ReceiveEvent(Reader& message) {
 
 void NetworkService::ComeOutOfRoom() {
     Forget();
-    state_ = State::Ready;
+    state_ = State::Ready; // only the room is gone, not the connection
     Tell([](NetworkListener& each) { each.RoomLeft(); });
     Tell([](NetworkListener& each) { each.ReadyForLobby(); });
 }

@@ -85,7 +85,8 @@ void AllowSilence(ENetPeer* peer, uint32_t longestSilence) {
     enet_peer_timeout(peer, 0, longestSilence, longestSilence);
 }
 
-std::string Take(ENetPacket* packet) {
+// Returns what has come in a packet, and frees that.
+std::string TakeBytes(ENetPacket* packet) {
     std::string bytes(reinterpret_cast<const char*>(packet->data), packet->dataLength);
     enet_packet_destroy(packet);
     return bytes;
@@ -168,7 +169,7 @@ private:
         }
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
         arrival.kind = event.type == ENET_EVENT_TYPE_CONNECT ? Arrival::Opened : Arrival::Message;
-        if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = Take(event.packet);
+        if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = TakeBytes(event.packet);
         return true;
     }
     bool ReceiveEvent(ENetEvent& event) const {
@@ -290,7 +291,7 @@ struct udp::Server::Host {
             event.peer->data = nullptr;
         } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
             AllowSilence(event.peer, kLongestSilence); // whoever was doubted is there
-            rooms.Received(player, Take(event.packet), event.channelID == kReliable);
+            rooms.Received(player, TakeBytes(event.packet), event.channelID == kReliable);
         }
     }
 };

@@ -238,6 +238,7 @@ void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<
 }
 
 // Switches off an object and all below it. Bodies and animators go last, because `Disabled` steps may still use them.
+// Such a step may also destroy other components here. Their memory stays until `FreeMemory`.
 void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     Scratch<Component*> components;
     MarkInactive(object, inactiveToo, components);
@@ -294,13 +295,14 @@ void LifeCycle::DoomLater(Thing& thing, float delay) {
     later.push_back({thing.Slot(), thing.Generation(), Time::GameNow() + delay});
 }
 
-// Runs the last step of a component, if its first one has run.
-void LifeCycle::Finish(Component& component) {
+// Runs the last step of a component, `Destroyed`, if its first one has run.
+void LifeCycle::RunDestroyed(Component& component) {
     if (!Exists(component) || !component.created_) return;
     component.created_ = false;
     Guard(&component, "Destroyed", [&] { component.Destroyed(); });
 }
 
+// Fills an empty list with an object and all below it.
 void LifeCycle::CollectTree(SceneObject& object, std::vector<SceneObject*>& objects) {
     objects.push_back(&object);
     for (size_t i = 0; i < objects.size(); ++i)
@@ -313,14 +315,14 @@ void LifeCycle::TakeApart(SceneObject& object) {
     object.doomed_ = true;
     // Takes the inactive ones, too: they may belong to a switching off that has not come to everybody yet.
     if (!object.scene_->isTemplates) Deactivate(object, kInactiveToo);
-    if (Exists(object)) FinishTree(object);
+    if (Exists(object)) RunDestroyedBelow(object);
     if (!Exists(object)) return;
     Bury(object);
     Routines::StopOrphans();
 }
 
 // Runs the last steps of an object and all below it. Such a step may save another object by giving it a new parent.
-void LifeCycle::FinishTree(SceneObject& top) {
+void LifeCycle::RunDestroyedBelow(SceneObject& top) {
     Scratch<SceneObject*> objects;
     CollectTree(top, objects);
     const auto isOutside = [&](const SceneObject& object) { return &object != &top && !object.IsBelow(top); };
@@ -328,7 +330,7 @@ void LifeCycle::FinishTree(SceneObject& top) {
         const bool isStillInTree = Exists(*object) && !isOutside(*object);
         if (!isStillInTree) continue;
         object->doomed_ = true;
-        FinishComponents(*object);
+        RunDestroyed(*object);
     }
     if (!Exists(top)) return;
     // Who got a new parent only after his own last step is destroyed all the same.
@@ -336,10 +338,10 @@ void LifeCycle::FinishTree(SceneObject& top) {
         if (Exists(*object) && object->doomed_ && isOutside(*object)) TakeApart(*object);
 }
 
-void LifeCycle::FinishComponents(SceneObject& object) {
+void LifeCycle::RunDestroyed(SceneObject& object) {
     Scratch<Component*> components;
     for (const auto& component : object.components_) components.push_back(component.get());
-    for (Component* component : components) Finish(*component);
+    for (Component* component : components) RunDestroyed(*component);
 }
 
 // Takes an object out of its scene and empties all references to it and to what is below. Its memory stays until
@@ -372,7 +374,7 @@ void LifeCycle::TakeApart(Component& component) {
     SwitchOff(component);
     Routines::StopAllOf(component);
     SetLive(component, false); // only now, because `Disabled` may still use what the engine does for it
-    Finish(component);
+    RunDestroyed(component);
     const bool hasDestroyedItself = !Exists(component); // in one of these steps
     if (hasDestroyedItself) return;
     Bury(component);
@@ -433,15 +435,15 @@ void LifeCycle::DoomWhatIsDue() {
 // Takes apart all that is doomed, components first. That may doom others: both lists grow meanwhile.
 void LifeCycle::RunDestructions() {
     DoomWhatIsDue();
-    size_t components = 0, objects = 0; // that are done
-    while (components < doomedComponents.size() || objects < doomedObjects.size()) {
-        if (components < doomedComponents.size()) {
-            const Ref<Component> component = doomedComponents[components];
-            ++components;
+    size_t componentsDone = 0, objectsDone = 0;
+    while (componentsDone < doomedComponents.size() || objectsDone < doomedObjects.size()) {
+        if (componentsDone < doomedComponents.size()) {
+            const Ref<Component> component = doomedComponents[componentsDone];
+            ++componentsDone;
             if (component) TakeApart(*component);
         } else {
-            const Ref<SceneObject> object = doomedObjects[objects];
-            ++objects;
+            const Ref<SceneObject> object = doomedObjects[objectsDone];
+            ++objectsDone;
             if (object) TakeApart(*object);
         }
     }

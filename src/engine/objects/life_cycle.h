@@ -43,10 +43,10 @@ private:
     static void JoinPasses(Component& component);
 
     static void DoomWhatIsDue();
-    static void Finish(Component& component);
-    static void FinishTree(SceneObject& top);
-    static void FinishComponents(SceneObject& object);
+    static void RunDestroyed(Component& component);
+    static void RunDestroyedBelow(SceneObject& top);
+    static void RunDestroyed(SceneObject& object);
     static void Bury(SceneObject& object);
     static void Bury(Component& component);
-    static void CollectTree(SceneObject& object, std::vector<SceneObject*>& objects); // with the object itself
+    static void CollectTree(SceneObject& object, std::vector<SceneObject*>& objects);
 };

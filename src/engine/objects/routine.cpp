@@ -11,11 +11,11 @@
 namespace {
 struct Run {
     uint64_t number;
-    std::coroutine_handle<Routine::promise_type> handle; // none for a timed call
-    std::function<void()> call;
-    Ref<Component> host; // it was started on this one
-    bool lasts = false;  // it sleeps while the object is off
-    uint32_t writerSlot = 0, writerGeneration = 0;
+    std::coroutine_handle<Routine::promise_type> handle = nullptr; // none for a timed call
+    std::function<void()> call = nullptr;
+    Ref<Component> host;                           // it was started on this one
+    bool lasts = false;                            // it sleeps while the object is off
+    uint32_t writerSlot = 0, writerGeneration = 0; // of the thing whose method it is: it ends with that
     double due = 0, period = 0;
     uint64_t waitsSincePass = 0;
     int waitsSinceFrame = 0;
@@ -167,7 +167,12 @@ RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
     routine.handle_ = nullptr; // from here on the list owns it
     const Routine::promise_type& promise = handle.promise();
     const RoutineId id = NextId();
-    runs.push_back({id.number, handle, nullptr, host, lasts, promise.writerSlot, promise.writerGeneration});
+    runs.push_back({.number = id.number,
+                    .handle = handle,
+                    .host = host,
+                    .lasts = lasts,
+                    .writerSlot = promise.writerSlot,
+                    .writerGeneration = promise.writerGeneration});
     Continue(runs.back());
     return id;
 }

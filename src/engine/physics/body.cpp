@@ -44,8 +44,8 @@ void Body::AddTorque(float impulse) {
 void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {
     AddImpulse(impulse);
     const Vec2 center = state_ && state_->solved ? FromBox2D(state_->solved->GetWorldCenter()) : Vec2(Position());
-    const float torque = (worldPoint - center).Cross(impulse); // in radians, as the solver counts
-    AddTorque(torque / kDegrees);
+    const float torqueInRadians = (worldPoint - center).Cross(impulse);
+    AddTorque(torqueInRadians / kDegrees); // a body's spin counts in degrees
 }
 
 // The next step takes the body there, as far as nothing solid is in its way.

@@ -90,7 +90,7 @@ void FlyingAgent::LateUpdate() {
     TurnToward(way_.front(), delta);
 
     const bool isThere = way_.size() == 1 && (goal_ - Vec2(Position())).Length() < kArrived;
-    if (isThere) return Arrived();
+    if (isThere) return RestAtGoal();
     Accelerate(delta);
     if (const Ref<FlightMap> map = FlightMap::Current()) AvoidWalls(*map, delta);
     direction_ = velocity_.Length() > kStill ? velocity_.Unit() : Vec2();
@@ -111,7 +111,7 @@ void FlyingAgent::TurnToward(Vec2 point, float seconds) {
 }
 
 // Called in each frame in which the flyer is at its goal. It tells so once, when it comes to rest there.
-void FlyingAgent::Arrived() {
+void FlyingAgent::RestAtGoal() {
     const bool wasMoving = direction_ != Vec2();
     velocity_ = direction_ = {};
     acceleration = 0;

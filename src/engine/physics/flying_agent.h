@@ -83,7 +83,7 @@ private:
     void FindWay();
     void SkipSeenCorners();
     void TurnToward(Vec2 point, float seconds);
-    void Arrived();
+    void RestAtGoal();
     void Accelerate(float seconds);
     void AvoidWalls(const FlightMap& map, float seconds);
     Vec2 destination_; // as it was asked for
