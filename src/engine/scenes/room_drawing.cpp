@@ -143,18 +143,19 @@ void ExpectSolidCorners(const Grid& grid) {
         if (!grid.Rock(x, y)) throw RoomDrawing::Fault(y, "the corners of a room must be rock: put a '#' there");
 }
 
-// Describes the gap between two places along an edge. Its wall is as thick as the thinner one of those beside it.
-Gap MakeGap(const Grid& grid, Side side, int from, int to) {
-    const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
-    const int left = depth, top = depth, right = grid.width - depth, bottom = grid.height - depth;
-    // The outline runs clockwise: up on the left, to the right above, down on the right, and back below.
-    switch (side) {
-    case Side::Left: return {side, from, to, depth, {left, to}, {left, from}};
-    case Side::Up: return {side, from, to, depth, {from, top}, {to, top}};
-    case Side::Right: return {side, from, to, depth, {right, from}, {right, to}};
-    case Side::Down: break;
-    }
-    return {side, from, to, depth, {to, bottom}, {from, bottom}};
+// Returns a corner between characters by its place along an edge and its depth from there.
+Point CornerFromEdge(const Grid& grid, Side side, int along, int depth) {
+    if (side == Side::Left) return {depth, along};
+    if (side == Side::Right) return {grid.width - depth, along};
+    return {along, side == Side::Up ? depth : grid.height - depth};
+}
+
+// Describes the gap between two places along an edge, in a wall of this depth.
+Gap MakeGap(const Grid& grid, Side side, int from, int to, int depth) {
+    const Point start = CornerFromEdge(grid, side, from, depth), end = CornerFromEdge(grid, side, to, depth);
+    // The outline runs clockwise: forward along the upper and the right edge, and back along the others.
+    const bool runsForward = side == Side::Up || side == Side::Right;
+    return {side, from, to, depth, runsForward ? start : end, runsForward ? end : start};
 }
 
 // Finds the openings in the room's edge.
@@ -168,7 +169,9 @@ std::vector<Gap> FindGaps(const Grid& grid) {
             if (!isOpen(from)) continue;
             int to = from;
             while (isOpen(to)) ++to;
-            gaps.push_back(MakeGap(grid, side, from, to));
+            // The wall in it is as thick as the thinner one of those beside it.
+            const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
+            gaps.push_back(MakeGap(grid, side, from, to, depth));
             ExpectWayThrough(grid, gaps.back());
             from = to;
         }
@@ -218,7 +221,8 @@ Edges FindEdges(const Grid& grid) {
 }
 
 // An outline has come from `before` to `at`: takes the edge on which it goes on. There are two where two rocks touch at
-// a corner. These hold together, so the outline turns right, around the same piece of air.
+// a corner. These hold together, so the outline turns right, around the same piece of air. At the start of an outline,
+// where `before` is `at`, it takes any.
 Edge TakeNextEdge(Edges& edges, Point before, Point at) {
     std::vector<Edge>& ways = edges.at(at);
     const auto turnsRight = [&](const Edge& way) {
@@ -277,49 +281,37 @@ void AddCornersOutside(const Grid& grid, const Gap& gap, int number, std::vector
 // A point of a loop, as the outline passes it.
 struct Passage {
     Point point;
-    bool isStraight;
-    bool isSoft;          // the edge that starts here is a hillside
-    bool isEndOfHillside; // or its beginning
+    bool isAtGap;
+    bool isCornerOfRoom; // also when all openings are walled up
+    bool isSoft;         // the edge that starts here is a hillside
 };
 
 // Looks at a point of a loop together with its neighbours.
-Passage PassageAt(const Loop& loop, size_t i) {
+Passage PassageAt(const Loop& loop, size_t i, const std::vector<Gap>& gaps) {
     const size_t count = loop.corners.size(), previous = (i + count - 1) % count, next = (i + 1) % count;
     const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[next];
     const bool isUpright = before.x == point.x && point.x == after.x;
     const bool isLevel = before.y == point.y && point.y == after.y;
-    return {.point = point,
-            .isStraight = isUpright || isLevel,
-            .isSoft = loop.soft[i],
-            .isEndOfHillside = loop.soft[previous] != loop.soft[i]};
+    const bool turns = !isUpright && !isLevel;
+    const bool isEndOfHillside = loop.soft[previous] != loop.soft[i]; // or its beginning
+    const bool isAtGap =
+        std::ranges::any_of(gaps, [&](const Gap& gap) { return gap.first == point || gap.second == point; });
+    return {point, isAtGap, turns || (isEndOfHillside && !isAtGap), loop.soft[i]};
 }
 
-// Adds the corner at which the outline comes back from an opening. Where the room has one anyway, AddOwnCorner adds it.
-void AddReturn(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
-    for (int number = 0; number < int(gaps.size()); ++number) {
-        const bool comesBack = gaps[size_t(number)].second == passage.point;
-        if (comesBack && passage.isStraight)
-            corners.push_back({.at = grid.Place(passage.point), .gap = number, .keep = true, .soft = passage.isSoft});
-    }
-}
-
-// Adds a corner of the room. It belongs to no opening, so that it stays when the opening beside it is walled up.
-void AddOwnCorner(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps,
+// Brings the outline back from the openings that end at this point, and leads it out through those that begin here.
+// Each gets a corner that goes when it is walled up, unless the room has one here anyway.
+void PassOpenings(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps,
                   std::vector<Corner>& corners) {
-    const bool isAtGap = std::ranges::any_of(
-        gaps, [&](const Gap& gap) { return gap.first == passage.point || gap.second == passage.point; });
-    const bool isCorner = !passage.isStraight || (passage.isEndOfHillside && !isAtGap);
-    if (isCorner) corners.push_back({.at = grid.Place(passage.point), .keep = isAtGap, .soft = passage.isSoft});
-}
-
-// Leads the outline out through the opening that begins here, if one does. Where the room has a corner anyway,
-// AddOwnCorner has added it.
-void AddWayOut(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
+    const Vec2 place = grid.Place(passage.point);
+    const bool needsCorner = !passage.isCornerOfRoom;
+    for (int number = 0; number < int(gaps.size()); ++number)
+        if (needsCorner && gaps[size_t(number)].second == passage.point)
+            corners.push_back({.at = place, .gap = number, .keep = true, .soft = passage.isSoft});
     for (int number = 0; number < int(gaps.size()); ++number) {
         const Gap& gap = gaps[size_t(number)];
-        const bool leaves = gap.first == passage.point;
-        if (!leaves) continue;
-        if (passage.isStraight) corners.push_back({.at = grid.Place(passage.point), .gap = number, .keep = true});
+        if (gap.first != passage.point) continue;
+        if (needsCorner) corners.push_back({.at = place, .gap = number, .keep = true});
         AddCornersOutside(grid, gap, number, corners);
     }
 }
@@ -328,11 +320,10 @@ void AddWayOut(const Grid& grid, const Passage& passage, const std::vector<Gap>&
 std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vector<Gap>& gaps) {
     std::vector<Corner> corners;
     for (size_t i = 0; i < loop.corners.size(); ++i) {
-        const Passage passage = PassageAt(loop, i);
-        // In the order in which the outline passes them.
-        AddReturn(grid, passage, gaps, corners);
-        AddOwnCorner(grid, passage, gaps, corners);
-        AddWayOut(grid, passage, gaps, corners);
+        const Passage passage = PassageAt(loop, i, gaps);
+        if (passage.isCornerOfRoom)
+            corners.push_back({.at = grid.Place(passage.point), .keep = passage.isAtGap, .soft = passage.isSoft});
+        if (passage.isAtGap) PassOpenings(grid, passage, gaps, corners);
     }
     return corners;
 }
@@ -658,50 +649,33 @@ void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
 
 // Draws the outline around the room's air, and the islands of rock in it.
 void DrawFront(const Grid& grid, const std::vector<Gap>& gaps, RoomDrawing& room) {
-    bool hasOutline = false;
+    std::vector<Corner> outline;
     for (const Loop& loop : Trace(grid)) {
-        if (!loop.IsAroundAir()) {
+        if (!loop.IsAroundAir())
             room.islands.push_back(Island(grid, loop));
-            continue;
-        }
-        if (hasOutline)
+        else if (outline.empty())
+            outline = Ink(Corners(grid, loop, gaps));
+        else
             throw RoomDrawing::Fault(loop.corners.front().y,
                                      "nobody gets into this hollow: open a way or fill it with '#'");
-        hasOutline = true;
-        const std::vector<Corner> line = Ink(Corners(grid, loop, gaps));
-        room.walls = PlacesOf(line);
-        for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].vertices = CornersOfOpening(i, line);
     }
-    if (!hasOutline) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
+    if (outline.empty()) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
+    room.walls = PlacesOf(outline);
+    for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].vertices = CornersOfOpening(i, outline);
 }
 
-// Moves a gap's corners to where the rock behind the front has them, as Thicker draws it: one character further in from
-// the walls and from above, but not from below. A wide opening is narrower there.
-void MoveBehind(Gap& gap) {
+// Returns a gap as the rock behind the front has it, which Thicker draws: one character further in from the walls and
+// from above, but not from below. A wide opening is narrower there.
+Gap BehindFront(const Grid& grid, const Gap& gap) {
     const bool isWide = gap.to - gap.from > 2;
     const int inset = isWide ? 1 : 0;
-    switch (gap.side) {
-    case Side::Left: // from its floor to its ceiling
-        gap.first = gap.first + Point{1, 0};
-        gap.second = gap.second + Point{1, inset};
-        break;
-    case Side::Right: // from its ceiling to its floor
-        gap.first = gap.first + Point{-1, inset};
-        gap.second = gap.second + Point{-1, 0};
-        break;
-    case Side::Up: // from left to right
-        gap.first = gap.first + Point{inset, 1};
-        gap.second = gap.second + Point{-inset, 1};
-        break;
-    case Side::Down: // from right to left
-        gap.first = gap.first + Point{-inset, 0};
-        gap.second = gap.second + Point{inset, 0};
-        break;
-    }
+    const int to = IsUpright(gap.side) ? gap.to : gap.to - inset; // at the sides it ends at its floor, which stays
+    const int depth = gap.side == Side::Down ? gap.depth : gap.depth + 1;
+    return MakeGap(grid, gap.side, gap.from + inset, to, depth);
 }
 
 // Draws the rock that is seen behind the front. It may cut the room in two where that is narrow: the widest part
-// counts.
+// counts. A narrow room may have no air left there, and then nothing is drawn.
 void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
     const Grid grid = Thicker(front);
     const std::vector<Loop> loops = Trace(grid);
@@ -710,9 +684,9 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
 
     const auto isOnOutline = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
     for (Gap& gap : gaps) {
-        MoveBehind(gap);
+        gap = BehindFront(grid, gap);
         const bool leadsToWidest = isOnOutline(gap.first) && isOnOutline(gap.second);
-        if (!leadsToWidest) gap.first = gap.second = kNowhere; // so the rock behind has no such opening
+        if (!leadsToWidest) gap.first = gap.second = kNowhere; // it keeps its number, but no outline passes it
     }
     const std::vector<Corner> line = Ink(Corners(grid, *widest, gaps));
     room.back = PlacesOf(line);
