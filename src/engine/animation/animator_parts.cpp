@@ -108,10 +108,10 @@ void Animator::Run::FindParts() {
     for (size_t i = 0; i < moved.size(); ++i) {
         const std::optional<float> now = Connect(i);
         if (!now) continue;
+        // A copy of a living figure knows the places from that one, and stands in some pose of it.
         const bool isPlaceKnown = !std::isnan(owner.placed[i]);
         if (isPlaceKnown)
-            moved[i].isChanged =
-                true; // a copy of a living figure knows it from that one, and stands in some pose of it
+            moved[i].isChanged = true;
         else
             owner.placed[i] = *now;
     }

@@ -58,10 +58,10 @@ constexpr Point kNowhere{-1, -1}; // no outline passes there
 // A corner of an outline while it is drawn.
 struct Corner {
     Vec2 at = {};
-    int gap = -1;           // the number of the opening that it belongs to
-    bool keep = false;      // stays as it is
-    bool soft = false;      // the edge that starts here is a hillside
-    bool isOutside = false; // at the far end of an opening
+    int gap = -1;                // the number of the opening that it belongs to
+    bool keep = false;           // stays as it is
+    bool startsHillside = false; // the edge that starts here is one
+    bool isOutside = false;      // at the far end of an opening
 };
 
 // Returns the lines without blanks at their ends.
@@ -191,14 +191,14 @@ void Close(Grid& grid, const Gap& gap) {
 // Edges between air and rock, linked to a loop. Air is on the right: around the room they run clockwise.
 struct Loop {
     std::vector<Point> corners;
-    std::vector<bool> soft; // for the edge that starts at each corner
-    double area = 0;        // twice as large as the loop's, and negative around rock
+    std::vector<bool> isHillside; // the edge that starts at each corner
+    double area = 0;              // twice as large as the loop's, and negative around rock
     bool IsAroundAir() const { return area > 0; }
 };
 
 struct Edge {
     Point to;
-    bool soft;
+    bool isHillside;
 };
 using Edges = std::map<Point, std::vector<Edge>>; // by the point at which they start
 
@@ -246,7 +246,7 @@ Loop TakeLoop(Edges& edges) {
     do {
         const Edge edge = TakeNextEdge(edges, before, at);
         loop.corners.push_back(at);
-        loop.soft.push_back(edge.soft);
+        loop.isHillside.push_back(edge.isHillside);
         loop.area += at.x * edge.to.y - edge.to.x * at.y;
         before = at;
         at = edge.to;
@@ -283,7 +283,7 @@ struct Passage {
     Point point;
     bool isAtGap;
     bool isCornerOfRoom; // also when all openings are walled up
-    bool isSoft;         // the edge that starts here is a hillside
+    bool startsHillside;
 };
 
 // Looks at a point of a loop together with its neighbours.
@@ -293,10 +293,10 @@ Passage PassageAt(const Loop& loop, size_t i, const std::vector<Gap>& gaps) {
     const bool isUpright = before.x == point.x && point.x == after.x;
     const bool isLevel = before.y == point.y && point.y == after.y;
     const bool turns = !isUpright && !isLevel;
-    const bool isEndOfHillside = loop.soft[previous] != loop.soft[i]; // or its beginning
+    const bool isEndOfHillside = loop.isHillside[previous] != loop.isHillside[i]; // or its beginning
     const bool isAtGap =
         std::ranges::any_of(gaps, [&](const Gap& gap) { return gap.first == point || gap.second == point; });
-    return {point, isAtGap, turns || (isEndOfHillside && !isAtGap), loop.soft[i]};
+    return {point, isAtGap, turns || (isEndOfHillside && !isAtGap), loop.isHillside[i]};
 }
 
 // Brings the outline back from the openings that end at this point, and leads it out through those that begin here.
@@ -307,7 +307,7 @@ void PassOpenings(const Grid& grid, const Passage& passage, const std::vector<Ga
     const bool needsCorner = !passage.isCornerOfRoom;
     for (int number = 0; number < int(gaps.size()); ++number)
         if (needsCorner && gaps[size_t(number)].second == passage.point)
-            corners.push_back({.at = place, .gap = number, .keep = true, .soft = passage.isSoft});
+            corners.push_back({.at = place, .gap = number, .keep = true, .startsHillside = passage.startsHillside});
     for (int number = 0; number < int(gaps.size()); ++number) {
         const Gap& gap = gaps[size_t(number)];
         if (gap.first != passage.point) continue;
@@ -322,7 +322,8 @@ std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vecto
     for (size_t i = 0; i < loop.corners.size(); ++i) {
         const Passage passage = PassageAt(loop, i, gaps);
         if (passage.isCornerOfRoom)
-            corners.push_back({.at = grid.Place(passage.point), .keep = passage.isAtGap, .soft = passage.isSoft});
+            corners.push_back(
+                {.at = grid.Place(passage.point), .keep = passage.isAtGap, .startsHillside = passage.startsHillside});
         if (passage.isAtGap) PassOpenings(grid, passage, gaps, corners);
     }
     return corners;
@@ -351,11 +352,11 @@ CornerLook LookOf(const Corner& before, const Corner& corner, const Corner& afte
     const float turn = in.Cross(out); // below 0 in the room's corners, above 0 around rock that juts out
     const bool isStraight = turn == 0;
     if (corner.keep || isStraight) return CornerLook::Sharp;
-    const bool isBetweenSteps = before.soft && corner.soft; // of a hillside, which melt
+    const bool isBetweenSteps = before.startsHillside && corner.startsHillside; // of a hillside, which melt
     if (isBetweenSteps) return CornerLook::LeftOut;
 
     const bool isCornerOfFloor = turn < 0 && (IsFloor(in) || IsFloor(out));
-    const bool isBesideHillside = before.soft || corner.soft;
+    const bool isBesideHillside = before.startsHillside || corner.startsHillside;
     if (isCornerOfFloor && !isBesideHillside) return CornerLook::Sharp; // heroes stand there
     return CornerLook::Cut;
 }
@@ -403,6 +404,17 @@ void InkCeiling(Vec2 from, Vec2 to, std::vector<Corner>& line) {
     }
 }
 
+// Adds what makes the edge between two corners uneven, if anything does.
+void InkEdge(const Corner& corner, const Corner& after, std::vector<Corner>& line) {
+    // A bump in the ceiling of an opening would be left over when the opening is walled up.
+    const bool isOfOpening = corner.isOutside || after.isOutside;
+    const Vec2 way = after.at - corner.at;
+    if (corner.startsHillside)
+        InkStep(corner.at, after.at, line);
+    else if (!isOfOpening && way.Length() > kLongEdge && IsCeiling(way))
+        InkCeiling(corner.at, after.at, line);
+}
+
 // Turns the corners into a line drawn by hand: corners are cut, ceilings uneven, steps of hillsides melt. Floors and
 // walls stay level and upright, because heroes run and slide on them.
 std::vector<Corner> Ink(const std::vector<Corner>& corners) {
@@ -412,13 +424,7 @@ std::vector<Corner> Ink(const std::vector<Corner>& corners) {
         const Corner &before = corners[(i + count - 1) % count], &corner = corners[i],
                      &after = corners[(i + 1) % count];
         InkCorner(before, corner, after, line);
-        // A bump in the ceiling of an opening would be left over when the opening is walled up.
-        const bool isOfOpening = corner.isOutside || after.isOutside;
-        const Vec2 way = after.at - corner.at;
-        if (corner.soft)
-            InkStep(corner.at, after.at, line);
-        else if (!isOfOpening && way.Length() > kLongEdge && IsCeiling(way))
-            InkCeiling(corner.at, after.at, line);
+        InkEdge(corner, after, line);
     }
     return line;
 }
@@ -470,6 +476,14 @@ Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
     return at;
 }
 
+// Reads the strip that begins with this character.
+RoomDrawing::Strip ReadStrip(const Grid& grid, const StripKind& kind, Point start) {
+    const Point end = FindEnd(grid, kind, start);
+    RoomDrawing::Strip strip{grid.Place(start + kind.edge), grid.Place(end + kind.edge)};
+    if (kind.isTurned) std::swap(strip.from, strip.to);
+    return strip;
+}
+
 // Adds the floors and spikes of a drawing to a room or to a piece of one.
 template <class Ground> void ReadStrips(const Grid& grid, Ground& ground) {
     for (const StripKind& kind : kStrips) {
@@ -479,11 +493,7 @@ template <class Ground> void ReadStrips(const Grid& grid, Ground& ground) {
             for (int x = 0; x < grid.width; ++x) {
                 const Point start{x, y};
                 const bool beginsHere = grid.At(start) == kind.mark && grid.At(start - kind.along) != kind.mark;
-                if (!beginsHere) continue;
-                const Point end = FindEnd(grid, kind, start);
-                RoomDrawing::Strip strip{grid.Place(start + kind.edge), grid.Place(end + kind.edge)};
-                if (kind.isTurned) std::swap(strip.from, strip.to);
-                strips.push_back(strip);
+                if (beginsHere) strips.push_back(ReadStrip(grid, kind, start));
             }
     }
 }
@@ -533,13 +543,13 @@ std::vector<std::vector<Vec2>> DrawBlocks(const Grid& grid, char letter, char ro
     return blocks;
 }
 
-// Returns the line in which the lowest column of a piece ends. The columns stand in line `y`; lines count downward.
-int LineOfLowestTop(const Grid& grid, char letter, int from, int to, int y) {
-    int lowest = 0;
+// Returns how high the lowest column of a piece reaches. The columns stand in line `y`.
+float LowestTop(const Grid& grid, char letter, int from, int to, int y) {
+    float lowest = grid.Place({from, 0}).y;
     for (int x = from; x < to; ++x) {
         int top = y;
         while (grid.At(x, top - 1) == letter) --top;
-        lowest = std::max(lowest, top);
+        lowest = std::min(lowest, grid.Place({x, top}).y);
     }
     return lowest;
 }
@@ -548,8 +558,8 @@ int LineOfLowestTop(const Grid& grid, char letter, int from, int to, int y) {
 // another. It hides the seam, and leaves the piece its own edge above and its outline at the sides.
 std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
     const float ground = grid.Place({from, y + 1}).y;
-    const float roof = grid.Place({from, LineOfLowestTop(grid, letter, from, to, y)}).y;
-    const float low = ground - kEdgeDepth, high = std::min(ground + kGrowthHeight, roof - kEdgeDepth);
+    const float ownEdge = LowestTop(grid, letter, from, to, y) - kEdgeDepth;
+    const float low = ground - kEdgeDepth, high = std::min(ground + kGrowthHeight, ownEdge);
 
     // Where the room's rock goes on beside the piece, that has no outline.
     const float leftOutline = grid.Rock(from - 1, y) ? 0 : kOutline, rightOutline = grid.Rock(to, y) ? 0 : kOutline;

@@ -101,7 +101,8 @@ std::vector<SceneObject*> BuildObjects(const Json& graph, Scene& scene) {
     }
 }
 
-// Adds a scene that has been read to the running ones, complete with its Created and Enabled steps.
+// Adds a scene that has been read to the running ones, complete with its Created and Enabled steps. Should a listener
+// unload it at once, it is still there until the end of a frame.
 Scene& Place(SceneLoad& load, const Json& graph) {
     Scene& scene = NewScene(load.name);
     scene.buildIndex = BuildIndexOf(load.name);
