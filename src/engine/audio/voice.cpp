@@ -227,25 +227,37 @@ int64_t Voice::FrameHeard() const {
     return stream_ ? stream_->FrameAt(offset) : offset;
 }
 
-// Sets how loud, how high and from which side the voice is heard.
-void Voice::SetLoudnessPitchAndSide() {
-    float gain = paused ? 0 : volume * event_.volume;
-    heardPitch_ = pitch * ownPitch_;
+// Returns how loud the voice is at its own place.
+float Voice::OwnLoudness() const {
+    if (paused) return 0;
+    float gain = volume * event_.volume;
     for (size_t i = 0; i < values_.size(); ++i) {
         const SoundParameter& parameter = event_.parameters[i];
-        const float share = Share(parameter, values_[i]);
-        gain *= Lerp(parameter.volume.x, parameter.volume.y, share);
-        heardPitch_ *= Lerp(parameter.pitch.x, parameter.pitch.y, share);
+        gain *= Lerp(parameter.volume.x, parameter.volume.y, Share(parameter, values_[i]));
     }
     if (IsStopping()) gain *= event_.fade > 0 ? fadeLeft_ / event_.fade : 0;
+    return gain;
+}
 
-    float side = 0;
+float Voice::PitchNow() const {
+    float result = pitch * ownPitch_;
+    for (size_t i = 0; i < values_.size(); ++i) {
+        const SoundParameter& parameter = event_.parameters[i];
+        result *= Lerp(parameter.pitch.x, parameter.pitch.y, Share(parameter, values_[i]));
+    }
+    return result;
+}
+
+// Sets how loud, how high and from which side the voice is heard.
+void Voice::SetLoudnessPitchAndSide() {
+    float gain = OwnLoudness(), side = 0;
     const bool isHeardFromItsPlace = event_.placed && !listeners.empty();
     if (isHeardFromItsPlace) {
         const Vec2 way = WayFromNearestListener(place);
         gain *= LoudnessAt(way.Length(), distances);
         side = way.x / kPanWidth;
     }
+    heardPitch_ = PitchNow(); // tells PositionHeard how fast the voice plays
     alSourcef(source_, AL_GAIN, std::clamp(gain / kHeadroom, 0.f, 1.f));
     alSourcef(source_, AL_PITCH, std::clamp(heardPitch_, 0.05f, 20.f));
     alSource3f(source_, AL_POSITION, side, 0, -1);

@@ -64,6 +64,8 @@ private:
     bool OpenStream();
     bool OpenSamples();
     void PlayForFrame(float seconds);
+    float OwnLoudness() const;
+    float PitchNow() const;
     void SetLoudnessPitchAndSide();
     ALint SourceState() const;
     // A frame is one sample for each ear. These count from the beginning of the track.

@@ -31,10 +31,10 @@ namespace {
 // Keeps a file that will be replaced under a second name, in place of what had that name. It stays where it is as well,
 // so that there is one at any moment. Only on disks that know no links it moves away.
 void KeepOldFile(const std::string& path, const std::string& secondName) {
-    const std::string link = secondName + ".new"; // making a link replaces no file, but renaming one does
-    unlink(link.c_str());
-    const bool isLinked = ::link(path.c_str(), link.c_str()) == 0;
-    const bool isKept = isLinked && rename(link.c_str(), secondName.c_str()) == 0;
+    const std::string newLink = secondName + ".new"; // making a link replaces no file, but renaming one does
+    unlink(newLink.c_str());
+    const bool isLinked = ::link(path.c_str(), newLink.c_str()) == 0;
+    const bool isKept = isLinked && rename(newLink.c_str(), secondName.c_str()) == 0;
     if (!isKept) rename(path.c_str(), secondName.c_str());
 }
 }

@@ -53,13 +53,14 @@ void Preferences::Remove(std::string_view key) {
 }
 
 namespace {
-// Writes the file, from any thread. An older save that comes late must not undo a newer one.
-bool Write(const std::string& path, const Json& newValues, int save) {
+// Writes the file, from any thread. The saves are numbered, so that an older one that comes late doesn't undo a newer
+// one.
+bool Write(const std::string& path, const Json& newValues, int saveNumber) {
     static std::mutex mutex;
     static int newest = 0;
     std::lock_guard lock(mutex);
-    if (save < newest) return true;
-    newest = save;
+    if (saveNumber < newest) return true;
+    newest = saveNumber;
     bool saved = WriteFile(path, newValues.dump(2, ' ', false, Json::error_handler_t::replace) + "\n");
     if (!saved) LogError("The settings could not be written to ", path);
     return saved;
@@ -68,12 +69,15 @@ bool Write(const std::string& path, const Json& newValues, int save) {
 
 bool Preferences::Save() {
     if (folders::Saves().empty()) return true; // some tests keep nothing
-    return !areUnread && Write(Path(), stored, ++lastSave);
+    if (areUnread) return false;
+    ++lastSave;
+    return Write(Path(), stored, lastSave);
 }
 
 void Preferences::SaveInBackground() {
     if (folders::Saves().empty() || areUnread) return;
-    Workers::Run([path = Path(), newValues = stored, save = ++lastSave] { Write(path, newValues, save); });
+    ++lastSave;
+    Workers::Run([path = Path(), newValues = stored, number = lastSave] { Write(path, newValues, number); });
 }
 
 void Preferences::Load() {

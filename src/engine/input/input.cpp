@@ -361,20 +361,19 @@ bool WasDown(const Controller& controller, size_t element) {
     return element < controller.elements.size() && controller.elements[element].before > 0;
 }
 
-// Adds the buttons that content gives an action, device by device, to the standard maps.
+// Adds the buttons that content gives an action to the standard maps.
 void ReadBindings(const Json& action, int actionIndex) {
-    // In the order of the standard maps, as SetActions makes them.
     constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
                                                                    {"mouse", ControllerType::Mouse},
                                                                    {"pad", ControllerType::Joystick},
                                                                    {"touch", ControllerType::Custom}};
-    for (size_t i = 0; i < std::size(kDevices); ++i) {
-        const auto& [device, type] = kDevices[i];
+    for (const auto& [device, type] : kDevices) {
+        ControlMap& map = *std::ranges::find(standardMaps, type, &ControlMap::type);
         for (const Json& element : action.value(device, Json::array())) {
             ElementMap binding{.action = actionIndex};
             const bool isKnown = ElementMap::Parse(element.get<std::string>(), type, binding);
             if (isKnown)
-                standardMaps[i].elements.push_back(binding);
+                map.elements.push_back(binding);
             else
                 LogError("actions: a ", device, " has no ", element);
         }
