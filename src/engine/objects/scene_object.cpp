@@ -160,6 +160,15 @@ std::string SceneObject::Path() const {
     return parent_ ? parent_->Path() + "/" + name : name;
 }
 
+// Sets how the object is placed as seen from its parent, so that it has this placement in the world.
+void SceneObject::SetLocalFrom(const Placement& world) {
+    const Placement above = parent_ ? parent_->World() : Placement();
+    localPosition_ = above.ToLocal(world.position) - Origin();
+    localRotation_ = Rotation(Sign(above.scale) * (world.rotation - above.rotation));
+    localScale_ = {Divide(world.scale.x, above.scale.x), Divide(world.scale.y, above.scale.y),
+                   Divide(world.scale.z, above.scale.z)};
+}
+
 // Puts the object below another one or, without one, at the top of its scene.
 void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
     SceneObject* target = parent.Get();
@@ -169,13 +178,7 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
 
     const Placement before = World();
     SceneOrder::Move(*this, target, target ? *target->scene_ : *scene_);
-    if (keepWorldPlacement) { // it stays where it is, which is another place as seen from the new parent
-        const Placement above = parent_ ? parent_->World() : Placement();
-        localPosition_ = above.ToLocal(before.position) - Origin();
-        localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));
-        localScale_ = {Divide(before.scale.x, above.scale.x), Divide(before.scale.y, above.scale.y),
-                       Divide(before.scale.z, above.scale.z)};
-    }
+    if (keepWorldPlacement) SetLocalFrom(before);
     Moved();
     LifeCycle::FollowSwitches(*this); // the new parent may be off, or the old one was
 }

@@ -137,6 +137,7 @@ private:
     }
     void Moved();
     Vec3 Origin() const;
+    void SetLocalFrom(const Placement& world);
     Component& Attach(std::unique_ptr<Component> component);
 
     Scene* scene_ = nullptr;
