@@ -88,8 +88,7 @@ static void RunFixedStep() {
     Routines::Resume(Wait::FixedStep);
 }
 
-// Hands over what the workers have done. Without a window a run must repeat exactly, however busy the machine is: there
-// the frame waits for them.
+// Hands over what the workers have done. Without a window it waits for them, so that a run repeats exactly.
 static void TakeWorkersResults() {
     if (options.window)
         Workers::Deliver();
@@ -97,8 +96,7 @@ static void TakeWorkersResults() {
         Workers::Finish();
 }
 
-// Destroys what is to go before the picture is drawn. What that leaves behind starts before it is seen, and may want to
-// go again: so all comes twice.
+// All comes twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
 static void StartAndDestroyBeforePicture() {
     for (int i = 0; i < 2; ++i) {
         LifeCycle::RunStarts();

@@ -51,8 +51,7 @@ Animator::~Animator() {
     if (run_ && run_->activity != Run::Activity::Off) Animators::Leave(*this);
 }
 
-// Returns what the animator is doing. Game code may set `controller` at any time. What is asked or done next is meant
-// for the new one, so the old run ends here.
+// Returns what the animator is doing. Game code may set another `controller` at any time: then a new run begins here.
 Animator::Run& Animator::RunOfController() const {
     const bool hasNewController = !run_ || run_->controller != controller.Get();
     if (hasNewController) Run::Replace(const_cast<Animator&>(*this));
@@ -217,8 +216,7 @@ void Animator::CrossFade(AnimatorName state, float seconds, int layer, float par
     if (const Controller::State* wanted = run.Expect(state, layer))
         run.Enter(run.layers[size_t(layer)], *wanted, seconds, double(part));
 }
-// Puts the figure back to how content has it, and begins anew with the first states. Parts that it has got since it was
-// made are found, too.
+// Puts the figure back to how content has it, and begins anew. Parts that were added to it since are found, too.
 void Animator::Rebind() {
     Run& run = RunOfController();
     run.RestoreAll();

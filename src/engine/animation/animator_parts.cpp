@@ -269,8 +269,7 @@ void Animator::Run::Apply(size_t index, bool isUnseen) {
 }
 
 // Mixes the states that a layer shows at once, and lays the result over the layers below. The next state takes its
-// share first. What is left goes to the one that still fades out from an earlier transition, and then to the current
-// one.
+// share first, then one that lingers from an earlier transition, and the current state has the rest.
 void Animator::Run::BlendLayer(const LayerRun& layer) {
     const float nextShare = layer.next.state ? layer.transition.Part() : 0;
     const float oldShare = layer.lingering.state ? (1 - nextShare) * (1 - layer.lingeringFade.Part()) : 0;

@@ -180,7 +180,7 @@ std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
     return std::allocate_shared<Voice>(std::pmr::polymorphic_allocator<Voice>(&Voice::memory), events.at(event.name));
 }
 
-// Reads all variants of an event that `SoundEvent::Find` has returned, so that its first start costs no frame the time.
+// Reads all variants of an event that `SoundEvent::Find` has returned, so that its first start costs no time.
 void Sound::Preload(const SoundEvent& event) {
     LoadedEvent& loaded = events.at(event.name);
     for (int variant = 0; variant < int(event.lengths.size()); ++variant) {

@@ -159,8 +159,7 @@ void Voice::ChooseVariant() {
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
-// Prepares the voice to be heard from its position on, unless it is heard already. Returns false when there is nothing
-// to hear.
+// Makes sure that the voice can be heard, from its position on. Returns false when there is nothing to hear.
 bool Voice::OpenSource() {
     if (source_) return true;
     const bool isBehindEnd = position_ >= Length();

@@ -253,8 +253,7 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     wheelRested = 0;
 }
 
-// A flick turns the wheel by several notches, and means one press. So it counts as held until it has rested for a
-// moment.
+// A flick turns the wheel by several notches and means one press, so it is held until it has rested for a moment.
 bool IsWheelHeld() {
     return wheelRested <= kFlick;
 }

@@ -375,8 +375,7 @@ void InputPlayer::NotePadChange(const ElementMap& chosen) {
     padChanges_.push_back({LastActive(ControllerType::Joystick), chosen});
 }
 
-// Returns all bindings of a device that are for menus like this one, or for play like this one. The two don't get in
-// each other's way.
+// Returns the bindings of a device that are for menus like this one, or for play like this one.
 std::vector<ElementMap*> InputPlayer::BindingsBeside(const ElementMap& binding, ControllerType type) {
     std::vector<ElementMap*> found;
     for (ControlMap& map : maps_)
@@ -429,9 +428,9 @@ void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> oth
 }
 
 // Lets the buttons that two actions share do only `first`. If the other one would be left without a button, it keeps
-// them, and `first` gets its standard buttons back. `map` is one of those in use: what it has lost to an earlier pair
-// of actions isn't shared any more.
+// them, and `first` gets its standard buttons back.
 void InputPlayer::TakeApart(ControlMap& map, ActionKey first, ActionKey other) {
+    // These come from `map`, too, so what it has lost to an earlier pair of actions isn't shared any more.
     const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
     const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
     const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
@@ -465,8 +464,7 @@ void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former)
     former.StoreBindings(ControllerType::Joystick);
 }
 
-// Takes back the changes that were made with this pad, and keeps those that were made with others: all buttons become
-// as they were before the first of these changes, and the others are made again.
+// Takes back all that was changed since `buttonsBefore_`, and repeats the changes that were made with other pads.
 void InputPlayer::GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes) {
     PadButtons() = buttonsBefore_;
     for (const PadChange& change : changes)

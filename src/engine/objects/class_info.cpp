@@ -163,12 +163,12 @@ bool ClassInfo::IsA(const ClassInfo& other) const {
     return false;
 }
 
-// Called when fields or operations are first asked for. `list_`, which FIELDS and OPERATIONS make, measures them on a
-// sample that lives for this call alone: so a component's constructor must have no effects. An abstract class from
-// which none is derived gets none.
+// Called when fields or operations are first asked for. They are measured on a sample that lives for this call alone,
+// so a component's constructor must have no effects.
 void ClassInfo::ListMembers() const {
     FieldTable fields;
     OperationTable table;
+    // An abstract class from which none is derived has no sample, and so no members.
     if (const ClassInfo* maker = FindMaker(*this)) list_(*maker->make(), fields, table);
     ownFields_ = std::make_unique<FieldTable>(std::move(fields));
     operations_ = std::make_unique<std::vector<Operation>>(std::move(table.operations));

@@ -238,13 +238,12 @@ void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<
 }
 
 // Switches off an object and all below it. Bodies and animators go last, because `Disabled` steps may still use them.
-// Such a step may also destroy other components here. Their memory stays until `FreeMemory`.
 void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     Scratch<Component*> components;
     MarkInactive(object, inactiveToo, components);
 
     ++runningDeactivations;
-    for (Component* component : components) SwitchOff(*component);
+    for (Component* component : components) SwitchOff(*component); // one destroyed by this stays until `FreeMemory`
     Routines::StopOrphans();
     for (Component* component : components) SetLive(*component, false);
     --runningDeactivations;

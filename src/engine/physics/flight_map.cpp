@@ -266,8 +266,7 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     return true;
 }
 
-// Adds the corners of a way, and its end. A point is a corner only when the one after it can't be seen from the last
-// corner.
+// Adds the corners of a way, and its end. A point is a corner only if the next one can't be seen from the last corner.
 void FlightMap::PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const {
     Vec2 lastCorner = start;
     for (size_t i = 0; i + 1 < way.size(); ++i) {
@@ -278,9 +277,8 @@ void FlightMap::PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<
     corners.push_back(way.back());
 }
 
-// Finds the shortest way from cell to cell. The result has for each cell on it the one that follows, and is valid until
-// the next call. It is the usual search with an estimate (A*), but from the end back to the start, so that the way
-// comes out in flying order.
+// Finds the shortest way (with A*). The result has for each cell on it the one that follows, and is valid until the
+// next call. The search runs from the end back to the start, so that the way comes out in flying order.
 const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
     static WaySearch search;
     search.costs.assign(regions_.size(), kAnyDistance);

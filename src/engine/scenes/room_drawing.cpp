@@ -221,8 +221,7 @@ Edges FindEdges(const Grid& grid) {
 }
 
 // An outline has come from `before` to `at`: takes the edge on which it goes on. There are two where two rocks touch at
-// a corner. These hold together, so the outline turns right, around the same piece of air. At the start of an outline,
-// where `before` is `at`, it takes any.
+// a corner. These hold together, so the outline turns right, around the same piece of air.
 Edge TakeNextEdge(Edges& edges, Point before, Point at) {
     std::vector<Edge>& ways = edges.at(at);
     const auto turnsRight = [&](const Edge& way) {
@@ -231,7 +230,7 @@ Edge TakeNextEdge(Edges& edges, Point before, Point at) {
         return turn > 0;
     };
     auto next = std::ranges::find_if(ways, turnsRight);
-    if (next == ways.end()) next = ways.begin();
+    if (next == ways.end()) next = ways.begin(); // the only one, or any at the start, where `before` is `at`
     const Edge edge = *next;
     ways.erase(next);
     if (ways.empty()) edges.erase(at);

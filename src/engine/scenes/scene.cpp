@@ -101,8 +101,7 @@ std::vector<SceneObject*> BuildObjects(const Json& graph, Scene& scene) {
     }
 }
 
-// Adds a scene that has been read to the running ones, complete with its Created and Enabled steps. Should a listener
-// unload it at once, it is still there until the end of a frame.
+// Adds a scene that has been read to the running ones, complete with its Created and Enabled steps.
 Scene& Place(SceneLoad& load, const Json& graph) {
     Scene& scene = NewScene(load.name);
     scene.buildIndex = BuildIndexOf(load.name);
@@ -118,7 +117,7 @@ Scene& Place(SceneLoad& load, const Json& graph) {
     std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf() || root->IsDoomed(); });
     LifeCycle::Activate(roots);
     if (load.loaded) Guard(nullptr, "a loaded scene", [&] { load.loaded(scene); });
-    return scene;
+    return scene; // which stays until the end of a frame, also when a listener has unloaded it
 }
 
 Scene& Place(std::string_view name, const Json& graph) {
