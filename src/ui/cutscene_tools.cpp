@@ -33,18 +33,24 @@ std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, fl
     return PuppetView::ShowHeroes(screen, {.scale = 0.87f, .cameraShift = sideShift});
 }
 
-// Moves the second of two heroes beside the first one, if he still stands in the same place. There all puppets begin.
+// Moves the second of two heroes beside the first one. All puppets begin in the same place, so that is done once they
+// are seen to stand in each other.
 void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     constexpr float kGap = 1.7f; // units
     const bool areTwo = puppets.size() > 1 && puppets[0] && puppets[1];
-    if (areTwo && puppets[0]->LocalPosition() == puppets[1]->LocalPosition()) PuppetView::Shift(puppets[1], kGap);
+    if (!areTwo) return;
+    const bool standInEachOther = puppets[0]->LocalPosition() == puppets[1]->LocalPosition();
+    if (standInEachOther) PuppetView::Shift(puppets[1], kGap);
 }
 
-// Called in each frame before a page is turned. Returns whether that has to wait, because this device is a client that
-// still lacks the host's page. Then it also tells the player, and the game counts as loading until the page begins.
+bool Cutscene::LacksHostsPage() {
+    return TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
+}
+
+// Called in each frame before a page is turned. Returns true while that has to wait for the host's page, and tells the
+// player so. Until the page begins, the game counts as loading.
 bool Cutscene::WaitForHostsPage() {
-    const bool lacksPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (!lacksPage) return false;
+    if (!LacksHostsPage()) return false;
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     return true;

@@ -11,6 +11,7 @@ void HidePrompts();
 std::vector<Ref<SceneObject>> ShowHeroes(const SceneObject& screen, float sideShift);
 void SetApart(const std::vector<Ref<SceneObject>>& puppets); // call each frame: two heroes then stand side by side
 
-// Returns true, and says so on the screen, while an online client still lacks the host's page.
+bool LacksHostsPage(); // this device is a client, and the host's page is still on its way
+// Returns the same, and while it is true, also says so on the screen.
 bool WaitForHostsPage();
 }

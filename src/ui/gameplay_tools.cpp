@@ -84,10 +84,33 @@ Ref<SceneObject> FadeOverlay() {
     return UIRoot::Get()->GUIFade->Object().Parent();
 }
 
+bool IsFadeRunning() {
+    return FadeOverlay()->IsActiveSelf();
+}
+
+// The animation that covers the screen, and uncovers it when it is told to. One that hangs counts as done after
+// kLongestFade, so that the player gets his game back.
+class FadeAnimation {
+public:
+    explicit FadeAnimation(Color color) { animator_->GetComponentInChildren<Image>(kInactiveToo)->color = color; }
+    bool HasCovered() const { return animator_->HasPassed("Fade_Idle", 0) || IsOverdue(); }
+    void Uncover() const { animator_->SetTrigger("Next"); }
+    bool HasUncovered() const {
+        const bool hasFadedOut = !animator_->InTransition() && animator_->HasPassed("Fade_Out");
+        return hasFadedOut || IsOverdue();
+    }
+
+private:
+    bool IsOverdue() const { return Time::Now() > latestEnd_; }
+
+    Ref<Animator> animator_ = UIRoot::Get()->GUIFade;
+    double latestEnd_ = Time::Now() + kLongestFade;
+};
+
 // Waits for the end of another fade, then begins this one.
 Routine FadeWhenFree(std::function<void()> action) {
     constexpr Color kBlack{0, 0, 0, 1};
-    while (FadeOverlay()->IsActiveSelf()) co_await NextFrame();
+    while (IsFadeRunning()) co_await NextFrame();
     SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, kBlack));
 }
 
@@ -105,8 +128,8 @@ void SetCameraX(const SceneObject& puppet, float x) {
 }
 }
 
-// Shows or hides the HUD in three parts: the health bars, the ink, and with `general` everything else. A window hides
-// the rest, and leaves the two with which the heroes pay there.
+// Shows or hides the HUD in three parts: the health bars, the ink, and with `general` everything else, also the run's
+// time. A window hides all but what the heroes pay with there, and that has to lie above the window's shade.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
@@ -114,44 +137,32 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
-    // The window's shade must not cover what is left.
     hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
 }
 
-// Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs, it
-// does nothing, and `action` is never called: FadeOutSoonAndInvoke is for those that mustn't be lost. A fade that takes
-// too long is given up, and `action` called all the same.
+// Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. A player who presses a
+// button twice gets one fade: while another one runs, `action` is never called. FadeOutSoonAndInvoke is for what
+// mustn't be lost.
 Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor) {
-    const Ref<SceneObject> overlay = FadeOverlay();
-    const bool isOtherFadeRunning = overlay->IsActiveSelf();
-    if (isOtherFadeRunning) co_return;
-    const CoverWhileAlive cover(overlay);
-    const Ref<Animator> fade = UIRoot::Get()->GUIFade;
-    fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
-    const auto latestEnd = Time::Now() + kLongestFade;
-    const auto isOverdue = [latestEnd] { return Time::Now() > latestEnd; };
-    const auto isScreenCovered = [fade] { return fade->HasPassed("Fade_Idle", 0); }; // which waits for "Next"
-    const auto hasFadedBack = [fade] { return !fade->InTransition() && fade->HasPassed("Fade_Out"); };
-
-    co_await Until([=] { return isScreenCovered() || isOverdue(); });
+    if (IsFadeRunning()) co_return;
+    const CoverWhileAlive cover(FadeOverlay()); // also blocks the input, until this routine ends
+    const FadeAnimation fade(fadeColor);
+    co_await Until([fade] { return fade.HasCovered(); });
     action();
     co_await EndOfFrame(); // of this frame
     co_await EndOfFrame(); // and of the next one
-
-    fade->SetTrigger("Next");
-    co_await Until([=] { return hasFadedBack() || isOverdue(); });
+    fade.Uncover();
+    co_await Until([fade] { return fade.HasUncovered(); });
 }
 
-// Changes rooms behind a white screen. If another fade is running, it waits for its end, and gives up only when that
-// one has changed the room already.
+// Changes rooms behind a white screen, after any fade that is running now. If that one has changed the room already,
+// nothing is left to do.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
-    // From now on the host's messages are about the next room. A client leaves them unread until one of the fades has
-    // led it there.
+    // The host's next messages are about the next room, so a client leaves them unread until it is there.
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
 
     const std::shared_ptr<Level> roomBefore = CurrentRoom();
-    const Ref<SceneObject> overlay = FadeOverlay();
-    while (overlay->IsActiveSelf()) co_await NextFrame();
+    while (IsFadeRunning()) co_await NextFrame();
     const bool hasOtherFadeChangedRoom = CurrentRoom() != roomBefore;
     if (hasOtherFadeChangedRoom) co_return;
 
@@ -222,8 +233,8 @@ Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const
     return cloud;
 }
 
-// Raises what a beaten boss is about to drop.
-void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
+// Raises what a beaten boss drops when he is destroyed, so it is called before that.
+void GameplayTools::RaiseBossDrops(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SpawnCollectiblesOnDestroy> drops = killedBoss->GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops) return;
     if (flawless) drops->enemyBaseInk *= 2;
@@ -233,7 +244,7 @@ void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flaw
 // Called when a boss dies: the heroes see that they have won, and he drops what they have earned.
 void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     ShowVictoryBanner(flawless);
-    PayBossVictory(killedBoss, flawless, hasBeenChallenged);
+    RaiseBossDrops(killedBoss, flawless, hasBeenChallenged);
 }
 
 // Shows the victory, also with the lights of keyboards and mice that have some.

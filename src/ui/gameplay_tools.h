@@ -28,7 +28,7 @@ std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderS
 Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where, bool autoDestroy);
 
 // Raises a beaten boss's drops: twice the ink when no hero was hit, and more when the fight was a challenge.
-void PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
+void RaiseBossDrops(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
 void ShowVictoryBanner(bool flawless);
 void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged); // both
 

@@ -43,18 +43,27 @@ Ref<SceneObject> HandbookPanel::PageObject(Page page) const {
 
 // Opens the handbook at its first tab.
 void HandbookPanel::Enabled() {
+    TakeMenuOver();
+    OpenCover();
+    SetUpTabs();
+    tabs.at(0)->SetOn(true);
+    tabToggleFunction(0); // a tab that was on already hasn't called it; a second call changes nothing
+    MarkNewLooks();       // after SetUpTabs, which shows every tab without such a mark
+}
+
+// The desk's prompts go. Update shows those of the handbook.
+void HandbookPanel::TakeMenuOver() {
     GameMaster::gm->SetGameState(GameMaster::GameState::Handbook);
     Menu().DisplayScore();
     Menu().buttons->DeactivateAllButtons();
-    shownDevice_.reset(); // Update then names its buttons
+    shownDevice_.reset();
+}
+
+void HandbookPanel::OpenCover() {
     isClosing_ = false;
     GetComponent<CanvasGroup>()->interactable = true;
     anim->SetTrigger("Show");
     WriteCover();
-    SetUpTabs();
-    const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
-    const bool wereLooksEarned = looks && looks->CheckForNewLooks(); // since the handbook was last opened
-    if (wereLooksEarned) MarkLookTab(); // after SetUpTabs, which shows every tab without such a mark
 }
 
 // The handbook on the desk has the same cover.
@@ -66,8 +75,8 @@ void HandbookPanel::WriteCover() const {
     handbookCoverSubtitleLower->text = desk.handbookCoverSubtitleLower->text;
 }
 
-// Names all tabs, highlights those where the player hasn't been yet, and opens the first one. There is a tab for each
-// of the first pages, in their order.
+// Names all tabs, and highlights those where the player hasn't been yet. There is a tab for each of the first pages, in
+// their order.
 void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
@@ -75,25 +84,26 @@ void HandbookPanel::SetUpTabs() {
         tab.FindChild("HighLight")->SetActive(!TutorialUI::WasFollowed(HintOfTab(i)));
         tab.FindChild("Txt_NewSkin")->SetActive(false);
     }
-    tabs.at(0)->SetOn(true);
-    tabToggleFunction(0); // a tab that was on already hasn't called it; a second call changes nothing
 }
 
-// A new look was earned. The tab says so until the player has been there.
-void HandbookPanel::MarkLookTab() const {
+// If a look was earned since the handbook was last opened, its tab says so until the player has been there.
+void HandbookPanel::MarkNewLooks() const {
+    const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
+    const bool wasLookEarned = looks && looks->CheckForNewLooks();
+    if (!wasLookEarned) return;
     const SceneObject& tab = tabs.at(Index(Page::Look))->Object();
     TutorialUI::SetFollowed(HintOfTab(Index(Page::Look)), false);
     tab.FindChild("HighLight")->SetActive(true);
     tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
-// Opens the page with this number. Each tab calls it when it is switched on, and two pages have a button that does. A
-// tab also calls it when it is switched off, because another one was switched on. Then its page stays closed.
+// Opens the page with this number. Buttons on other pages call it, and each tab does so when it is switched on. A tab
+// also calls it when it is switched off, because another one was chosen. Then its page stays closed.
 void HandbookPanel::tabToggleFunction(int iToggle) {
     Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
     const size_t tab = size_t(iToggle);
-    const bool isTabOff = tab < tabs.size() && !tabs[tab]->IsOn();
-    if (!isTabOff) OpenPage(Page(iToggle));
+    const bool wasSwitchedOff = tab < tabs.size() && !tabs[tab]->IsOn();
+    if (!wasSwitchedOff) OpenPage(Page(iToggle));
 }
 
 // Opens a page, and takes the mark for something new from its tab.
@@ -160,22 +170,24 @@ void HandbookPanel::BackButton() {
 }
 
 // Shuts the handbook, and stores the profile, which may have been changed in it. When the animation is over, the desk
-// puts the handbook away.
+// behind it switches the handbook off.
 void HandbookPanel::BackButtonAction() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     anim->SetTrigger("Hide");
     for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
-    UIRoot::Get()->DeskPanel()->JumpToTop(); // brings the desk up to date
+    UIRoot::Get()->DeskPanel()->JumpToTop(); // the desk is seen again, and shows what has changed
     GameplayTools::StoreProfileWithoutRun();
 }
 
-// The handbook is shut and put away: it lies on the desk again.
+// The handbook is shut and put away. If the desk is still there, it lies closed on it again.
 void HandbookPanel::Disabled() {
-    if (!UIRoot::Get()) return; // the program ends
+    const bool isProgramEnding = !UIRoot::Get();
+    if (isProgramEnding) return;
     const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
-    if (!desk || !desk->IsActiveAndEnabled()) return; // the menu is put away
+    const bool isDeskOpen = desk && desk->IsActiveAndEnabled();
+    if (!isDeskOpen) return;
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
     desk->TakeHandbookBack();
 }

@@ -36,8 +36,10 @@ public:
 private:
     Ref<SceneObject> PageObject(Page page) const;
     void WriteCover() const;
+    void TakeMenuOver();
+    void OpenCover();
     void SetUpTabs();
-    void MarkLookTab() const; // as having something new, until the player has been there
+    void MarkNewLooks() const;
     void OpenPage(Page page);
     void RemoveMark(size_t tab) const;
     void TurnTo(SceneObject& page);

@@ -43,13 +43,6 @@ void Toughen(DamageableObjectBase& enemy, float factor) {
     if (enemy.healthBar) enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
 }
 
-// Developers may choose a harder fight against a boss whom they have beaten before.
-bool MayBeChallenged(DamageSource boss) {
-    const bool isDeveloper = BuildVersion::runsInEditor;
-    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
-    return isDeveloper && wasBeaten;
-}
-
 bool CanUseSuperPower(const PlatformerCharacter2D& hero) {
     return !hero.superPowers.empty() && hero.superPowers[0] && hero.superPowers[0]->availableUsages > 0;
 }
@@ -101,16 +94,24 @@ void BossUI::OpenCard() {
         hero->userControl->uiBlockJump = true; // the press that closes the card is no jump
 }
 
-// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` isn't his name
-// but the key of what he says, and `distance` that of the camera in his fight.
+// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` is only the
+// key of what he says, and `distance` how far away the camera will be in the fight.
 void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name, int distance) {
-    NoteTermsOfFight(boss, distance);
+    cameraDistance = distance;
     Introduce(boss, interfaceImage);
     ShowComment(name);
     const HeroStats& record = GameData::FindInstance()->heroStats;
     playerWinStat->text = std::to_string(record.winCount.at(Index(boss.source)));
     playerLoseStat->text = std::to_string(record.lossCount.at(Index(boss.source)));
+    canChallengeBoss = MayBeChallenged(boss);
     if (canChallengeBoss) OfferHarderFight();
+}
+
+// Developers may choose a harder fight against a boss whom they have beaten before.
+bool BossUI::MayBeChallenged(const DamageInfo& boss) {
+    const bool isDeveloper = BuildVersion::runsInEditor;
+    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
+    return isDeveloper && wasBeaten;
 }
 
 // Shows the prompt that chooses the harder fight by a click. Update listens for its button.
@@ -118,13 +119,6 @@ void BossUI::OfferHarderFight() {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Prompt taunt{"Taunt", kTauntImage, Input::Find(kTauntAction)->id};
     prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
-}
-
-// Remembers, until the card is closed, how far away the camera is in the fight, and whether the player may choose a
-// harder one.
-void BossUI::NoteTermsOfFight(const DamageInfo& boss, int distance) {
-    cameraDistance = distance;
-    canChallengeBoss = MayBeChallenged(boss.source);
 }
 
 // Shows who the boss is: his name, and the picture that he brings, or else his portrait.
@@ -174,7 +168,8 @@ void BossUI::OnClickReturnToGameButton() {
         BossFightClientClickedMessage::Send();
 }
 
-// Called when the player chooses the harder fight: strengthens the boss, and with `returnToGame` begins the fight.
+// Called when the player chooses the harder fight: strengthens the room's boss, and with `returnToGame` begins the
+// fight.
 void BossUI::ChallengeBoss(bool returnToGame) {
     const Ref<BossStateMachine> boss = FindFirst<BossStateMachine>();
     if (boss) ToughenFight(*boss, challengeHealthModifier);
@@ -199,10 +194,9 @@ void BossUI::MoveCameraForFight() {
     cameraDistance = 0;
 }
 
-// The card is gone: its prompts go, too, and those of the super powers flash once.
+// The card is gone. Its prompts go, too, and a cheat that has chosen the boss was for this fight only.
 void BossUI::Disabled() {
     Cutscene::HidePrompts();
     RemindOfSuperPowers();
-    if (const Ref<World> world = World::FindInstance())
-        world->cheatedChosenBoss = DamageSource::NotSet; // it was for one fight
+    if (const Ref<World> world = World::FindInstance()) world->cheatedChosenBoss = DamageSource::NotSet;
 }

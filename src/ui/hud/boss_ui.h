@@ -43,15 +43,15 @@ public:
 protected:
     void OpenCard();
     void Introduce(const DamageInfo& boss, Asset<Sprite> picture) const;
-    void NoteTermsOfFight(const DamageInfo& boss, int distance);
+    static bool MayBeChallenged(const DamageInfo& boss);
     void OfferHarderFight();
     void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
     void ShowComment(std::string_view name) const;
     bool IsHarderFightChosen() const; // in this frame
 
+    bool canChallengeBoss = false; // the harder fight may be chosen
+    int cameraDistance = 0;        // in the fight; 0 until a boss has named one
+
 private:
     void MoveCameraForFight();
-
-    bool canChallengeBoss = false;
-    int cameraDistance = 0; // 0 until a boss has named one
 };

@@ -13,9 +13,23 @@
 #include "world/world.h"
 #include "world/world_map.h"
 
+#include <optional>
+
 namespace {
 constexpr float kLeftEnd = -276.5f, kLength = 643; // of the gauge, in its own units
 constexpr float kNearlyUpright = 5;                // degrees
+
+// Returns on which surface an enemy stands that is turned by `angle` degrees, as an index of healthBarCustomPositions.
+// Returns none while it turns from one surface to the next.
+std::optional<size_t> SurfaceAt(float angle) {
+    constexpr size_t kFloor = 0, kFirstWall = 1, kSecondWall = 2, kCeiling = 3;
+    constexpr size_t kSurfaceByQuarters[] = {kFloor, kFirstWall, kCeiling, kSecondWall};
+    const int quarters = Round(angle / 90);
+    const bool isTurning = std::abs(angle - 90 * float(quarters)) > kNearlyUpright;
+    if (isTurning) return std::nullopt;
+    const int withinCircle = (quarters % 4 + 4) % 4; // from 0 to 3, also for angles below 0
+    return kSurfaceByQuarters[withinCircle];
+}
 
 // Calls `act` with the animators of the bar and of the icon beside it.
 template <class Act> void ForEachAnimator(const HealthBar& bar, Act act) {
@@ -45,8 +59,7 @@ void HealthBar::StayWhileItMatters() {
 }
 
 bool HealthBar::IsOnOpenMap() const {
-    return showWhenMapIsVisible && world && world->worldMap && world->worldMap->canvas &&
-           world->worldMap->canvas->IsEnabled();
+    return IsOfHero() && world && world->worldMap && world->worldMap->canvas && world->worldMap->canvas->IsEnabled();
 }
 
 bool HealthBar::IsLow() const {
@@ -77,26 +90,28 @@ void HealthBar::ShowName() const {
 // Shows a new value; a hero's bar also has it in numbers. After the first value, a change brings a hidden bar up.
 void HealthBar::UpdateHealth(int health, int healthMax) {
     health = std::max(0, health);
-    const bool isOfHero = showWhenMapIsVisible; // only a hero's bar stays on the open map
-    if (isOfHero && healthTxt) healthTxt->text = Join(health, "/", healthMax);
-    const float shown = healthBar->fillAmount;
-    const float wanted = healthMax > 0 ? float(health) / float(healthMax) : 0;
-    healthBar->fillAmount = wanted;
+    if (IsOfHero() && healthTxt) healthTxt->text = Join(health, "/", healthMax);
+    const float partBefore = healthBar->fillAmount;
+    const float part = healthMax > 0 ? float(health) / float(healthMax) : 0;
+    healthBar->fillAmount = part;
 
-    const bool isFirst = !wasHealthUpdatedOnce;
+    const bool isFirstValue = !wasHealthUpdatedOnce;
     wasHealthUpdatedOnce = true;
-    if (isFirst || wanted == shown) return;
+    if (isFirstValue || part == partBefore) return;
     ComeUp();
-    if (wanted < shown) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
+    const bool isHurt = part < partBefore;
+    if (isHurt) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
 }
 
-// The bar's value has changed, so it is shown for its full time once more. The bar's timer counts from the change: up
-// to TimeToComeUp it fades in, which only a bar has to do that can't be seen.
+// Called when the value has changed: the bar's time begins anew. Its first part, up to TimeToComeUp, is for fading in.
 void HealthBar::ComeUp() {
     const bool isComingUp = healthBarTimer <= TimeToComeUp();
     if (isComingUp) return;
     const bool isUnseen = canvasGroup && canvasGroup->alpha == 0;
-    healthBarTimer = isUnseen ? 0 : TimeToComeUp();
+    if (isUnseen)
+        healthBarTimer = 0;
+    else
+        healthBarTimer = TimeToComeUp(); // it is there already, and needn't fade in
 }
 
 // Hides the bar until its value changes.
@@ -125,20 +140,12 @@ void HealthBar::ColorRegenMark() const {
         image->color = color.WithAlpha(image->color.a);
 }
 
-// Moves nothing, but returns where an enemy's health bar belongs. `zAngle` says how far he is turned, in degrees: by a
-// quarter on a wall, by two on a ceiling. While he turns from one to the next, the bar is at his middle. With a
-// negative `scaleSign` he is mirrored, and turned the other way.
+// Only returns where the health bar of a crawling enemy belongs; the caller moves it. Each surface has its place, and
+// while the enemy turns from one to the next, the bar is at his middle.
 Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const {
-    constexpr float kQuarter = 90;
-    constexpr size_t kFloor = 0, kFirstWall = 1, kSecondWall = 2, kCeiling = 3; // in healthBarCustomPositions
-    constexpr size_t kPlaceByQuarters[] = {kFloor, kFirstWall, kCeiling, kSecondWall};
-
-    const float angle = scaleSign > 0 ? zAngle : 360 - zAngle;
-    const int quarters = Round(angle / kQuarter);
-    const bool isTurning = std::abs(angle - kQuarter * float(quarters)) > kNearlyUpright;
-    if (isTurning) return Position();
-    const int side = (quarters % 4 + 4) % 4; // from 0 to 3, also for angles below 0
-    return healthBarCustomPositions.at(kPlaceByQuarters[side])->Position();
+    const float angle = scaleSign > 0 ? zAngle : 360 - zAngle; // a mirrored enemy is turned the other way
+    const std::optional<size_t> surface = SurfaceAt(angle);
+    return surface ? healthBarCustomPositions.at(*surface)->Position() : Position();
 }
 
 COMPONENT(HealthBar)

@@ -50,6 +50,7 @@ private:
     void ComeUp();
     float TimeToComeUp() const { return fadeInDelayTime + fadeInTime; }
     float Opacity() const;
+    bool IsOfHero() const { return showWhenMapIsVisible; } // no other bar stays on the open map
     bool IsOnOpenMap() const;
     bool IsLow() const;
     void ShowName() const;

@@ -67,6 +67,16 @@ bool DeservesBanner(const SessionData::CompletedChallenge& outcome) {
     return outcome.challengeFailed || !isOfViewers;
 }
 
+// Two challenges have no count in their slot: one is lost by the first hit, and the General's race writes its time
+// there.
+void PrepareProgress(ChallengeProgresUi& slot, const GameData::Challenge& challenge) {
+    const bool isLostByFirstHit = IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge);
+    const bool isRace = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
+    slot.progressText->Object().SetActive(!isLostByFirstHit);
+    slot.externalProgressSource = isRace;
+    slot.alternativeProgressText->Object().SetActive(false); // challenges that have a second line switch it on
+}
+
 void WriteTitle(ChallengeProgresUi& slot, const GameData::Challenge& challenge) {
     LocalizedTextLabel& title = *slot.GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     title.localizedKey = "Challenge." + challenge.name;
@@ -93,8 +103,7 @@ Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challeng
     return slot;
 }
 
-// Shows the challenge in a free slot, which then follows it by itself until it is over. Two challenges have no count
-// there: one is lost by the first hit, and the General's race writes its time into the slot.
+// Shows the challenge in a free slot, which then follows it by itself until it is over.
 void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& challenge) {
     slot.Object().SetActive(true);
     slot.isActive = true;
@@ -102,12 +111,7 @@ void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& 
     challenge.uiActive = true;
     WriteTitle(slot, challenge);
     ShowIconOf(challenge.npcType, slot.npcIconsList, *slot.challengeNpcIcon);
-
-    const bool isLostByFirstHit = IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge);
-    const bool isRace = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
-    slot.progressText->Object().SetActive(!isLostByFirstHit);
-    slot.externalProgressSource = isRace;
-    slot.alternativeProgressText->Object().SetActive(false); // challenges that have a second line switch it on
+    PrepareProgress(slot, challenge);
 }
 
 // Called in each frame: a banner tells how the last challenge has ended, won or lost. The next one waits until it is

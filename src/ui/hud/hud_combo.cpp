@@ -167,18 +167,17 @@ void InGameUI::PunchComboGui(int playerIndex) const {
     if (playerIndex < ssize(comboGui)) AnimatorOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
 }
 
-// Called when a combo breaks, while the hero still has its count: hides his counter and his badge, and shows a summary
-// in their place, once for each combo. In every frame without a combo it is called, too, and changes nothing.
+// Called when a combo breaks, while the hero still has its count, and in every frame without a combo. Hides his counter
+// and his badge, and sums the combo up in their place. Both are done once, until ShowComboGui begins the next combo.
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 
-    const bool hasCombo = ComboOf(hero).actualCombo > 0;
-    const bool wasBreakShown = comboBreakActive[hero];
-    if (!hasCombo && wasBreakShown) return;
-    HideRecord(hero);
-    if (hasCombo && !wasBreakShown) SumUpCombo(hero);
+    const bool isBreaking = ComboOf(hero).actualCombo > 0;
+    const bool isEndNew = !comboBreakActive[hero];
+    if (isBreaking || isEndNew) HideRecord(hero);
+    if (isBreaking && isEndNew) SumUpCombo(hero);
     comboBreakActive[hero] = true;
 }
 

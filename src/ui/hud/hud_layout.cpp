@@ -46,13 +46,21 @@ void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement
     if (!isNameInPlace) change.Move(*bar.FindChild("Names"), kNameShift);
 }
 
+// The other widgets of a hero shrink, too, and move to where they leave room for those of his friend.
+void RearrangeWidgets(size_t hero, SceneObject& combo, SceneObject& grenades, SceneObject& power,
+                      const Rearrangement& change) {
+    for (SceneObject* widget : {&combo, &grenades, &power}) change.Shrink(*widget);
+    change.Move(combo, kComboShift);
+    change.MoveWidgetOf(hero, power, kPowerShift);
+}
+
 void SetMirrored(SceneObject& part, bool isMirrored) {
     const float width = std::abs(part.LocalScale().x);
     part.SetLocalScale({isMirrored ? -width : width, part.LocalScale().y, 1});
 }
 
-// One hero sees the ink in the right corner, two see it between their bars. To be called only when that changes: the
-// panel moves up or down from where it was for the other number of heroes.
+// One hero sees the ink in the right corner, two see it between their bars and a little lower. The panel moves there
+// from its place for the other number of heroes, so this is only called when that changes.
 void MoveInk(const SceneObject& panel, bool isForTwo) {
     constexpr Vec2 kLeftCorner{0, 1}, kRightCorner{1, 1};
     UiRect& place = *panel.GetComponent<UiRect>();
@@ -109,45 +117,54 @@ template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icon
     }
 }
 
-// Shows the icons in place of the slots that have the counts until now. A slot is the parent of its count.
-void HandOverSlots(const std::vector<Ref<Text>>& counts, const Objects& icons) {
-    for (size_t hero = 0; hero < counts.size() && hero < icons.size(); ++hero)
-        HandOver(counts[hero]->Object().Parent(), icons[hero]);
+// Shows the new icons in place of the old ones, and moves the counts there. Each old icon is the parent of its count.
+void ReplaceIcons(std::vector<Ref<Text>>& counts, const Objects& icons) {
+    for (size_t hero = 0; hero < counts.size() && hero < icons.size(); ++hero) {
+        const Ref<SceneObject> oldIcon = counts[hero]->Object().Parent();
+        HandOver(oldIcon, icons[hero]);
+    }
+    Rebind(counts, icons);
 }
 
 // The tutorial hides the whole widget of what it has not taught yet. From now on the other widget is hidden instead.
 void HandOverHiding(SceneObject& from, SceneObject& to) {
-    if (from.IsActiveSelf()) return; // it isn't hidden
+    const bool isHidden = !from.IsActiveSelf();
+    if (!isHidden) return;
     from.SetActive(true);
     to.SetActive(false);
 }
 
-// Each hero's mark flashes around his icon. It is replaced by that of the widget in which his new icon is. If the old
-// widget was hidden, the new one is hidden from now on.
-void RebindMarks(Objects& marks, const Objects& icons) {
-    for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
-        if (!icons[hero]) continue;
-        const Ref<SceneObject> mark = marks[hero], widget = mark->Parent(), newWidget = icons[hero]->Parent();
-        if (widget == newWidget) continue;
-        HandOverHiding(*widget, *newWidget);
-        marks[hero] = newWidget->FindChild(mark->name);
-        HandOver(mark, marks[hero]);
-    }
+// A widget holds a hero's icon and the mark that flashes around it. Replaces the mark by the one of the same name in
+// another widget.
+void MoveMark(Ref<SceneObject>& mark, SceneObject& newWidget) {
+    const Ref<SceneObject> oldMark = mark;
+    SceneObject& oldWidget = *oldMark->Parent();
+    if (&oldWidget == &newWidget) return;
+    HandOverHiding(oldWidget, newWidget);
+    mark = newWidget.FindChild(oldMark->name);
+    HandOver(oldMark, mark);
 }
 
-// A badge says that a hero has super grenades. It moves from the widget in which his mark is to that of his new icon.
-void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
+// Moves each hero's mark to the widget in which his new icon is.
+void MoveMarks(Objects& marks, const Objects& icons) {
+    for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero)
+        if (icons[hero]) MoveMark(marks[hero], *icons[hero]->Parent());
+}
+
+// A badge says that a hero has super grenades. It moves to the widget in which his new icon is. The old widget is the
+// one in which his mark still is.
+void MoveSuperBadges(const Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const SceneObject &widget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
-        const Ref<SceneObject> badge = widget.FindChild("SuperGrenade");
+        const SceneObject &oldWidget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
+        const Ref<SceneObject> badge = oldWidget.FindChild("SuperGrenade");
         if (badge->IsActiveSelf()) HandOver(badge, newWidget.FindChild("SuperGrenade"));
     }
 }
 }
 
-// Called in each frame: makes room for a second hero when he comes, here or online, and gives it back when he leaves.
-// Everything moves from where it is, so that must be done once for each change.
+// Called in each frame with whether two heroes play, here or online. Acts once when that changes: makes room for the
+// second hero, or moves everything the same way back.
 void InGameUI::ChangeUILayout(bool coop) {
     const bool isLaidOutForTwo = wasLocalCoop;
     if (isLaidOutForTwo == coop) return;
@@ -155,11 +172,7 @@ void InGameUI::ChangeUILayout(bool coop) {
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
         RearrangeHealthBar(healthBars[hero]->Object(), hero, change);
-        change.Shrink(*comboGui[hero]);
-        change.Shrink(*grenadeWidgets_[hero]);
-        change.Shrink(*powerWidgets_[hero]);
-        change.Move(*comboGui[hero], kComboShift);
-        change.MoveWidgetOf(hero, *powerWidgets_[hero], kPowerShift);
+        RearrangeWidgets(hero, *comboGui[hero], *grenadeWidgets_[hero], *powerWidgets_[hero], change);
     }
     if (healthBars.size() > 1) ShowSecondHero(coop);
     for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
@@ -198,25 +211,23 @@ void InGameUI::SetScoreUiLook(bool coop) const {
     goldenInkText->align = coop ? TextAlign::MiddleLeft : TextAlign::MiddleRight;
 }
 
-// Shows the super powers' counters on these icons from now on. Called when the player begins to use a touch screen,
-// with the icons of its buttons, and when he stops, with the HUD's own.
+// Moves all that the HUD shows of the super powers to other icons: to those on a touch screen's buttons when the player
+// begins to use one, and back to the HUD's own when he stops.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
-    HandOverSlots(superPowerCount, icons); // before the counts change, which tell where the slots are
-    Rebind(superPowerCount, icons);
+    ReplaceIcons(superPowerCount, icons);
     Rebind(superPowerTypeIcon, icons);
     Rebind(superPowerCooldown, icons);
     Rebind(superPowerChargesCounter, icons);
-    RebindMarks(superPowerAdd, icons);
-    RebindMarks(superPowerGuiPopUp, icons);
+    MoveMarks(superPowerAdd, icons);
+    MoveMarks(superPowerGuiPopUp, icons);
 }
 
-// Shows the grenades' counters on these icons from now on. Called when the player begins to use a touch screen, with
-// the icons of its buttons, and when he stops, with the HUD's own.
+// Moves all that the HUD shows of the grenades to other icons: to those on a touch screen's buttons when the player
+// begins to use one, and back to the HUD's own when he stops.
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
-    HandOverSuperBadges(grenadeAdd, icons); // before the marks change, which tell where the badges are
-    HandOverSlots(grenadesCount, icons);    // before the counts change, which tell where the slots are
-    Rebind(grenadesCount, icons);
+    MoveSuperBadges(grenadeAdd, icons); // before the marks, because it finds the old badges beside them
+    ReplaceIcons(grenadesCount, icons);
     Rebind(grenadesCooldown, icons);
     Rebind(grenadeIcon, icons);
-    RebindMarks(grenadeAdd, icons);
+    MoveMarks(grenadeAdd, icons);
 }

@@ -364,12 +364,12 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called at the moment when a main boss dies. At once it raises what he is about to drop. Only the banner that tells
-// the heroes of their victory comes after `delay` seconds, if they are still on his page.
+// Called at the moment when a main boss dies. What he drops is raised at once, because he drops it now. The banner that
+// tells the heroes of their victory comes after `delay` seconds, if they are still on his page.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isFlawless = fight->flawlessVictory;
-    GameplayTools::PayBossVictory(boss, isFlawless, fight->hasBeenChallenged);
+    GameplayTools::RaiseBossDrops(boss, isFlawless, fight->hasBeenChallenged);
 
     const std::weak_ptr<Level> room = CurrentRoom();
     co_await Seconds(delay); // the boss may be gone by then

@@ -1,7 +1,6 @@
 #include "ui/hud/main_boss_ui.h"
 
 #include "common/current.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
@@ -54,7 +53,8 @@ void MainBossUI::ConcealBoss() const {
 
 // The boss introduces himself when his page is loaded.
 void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string&, int distance) {
-    NoteTermsOfFight(boss, distance);
+    cameraDistance = distance;
+    canChallengeBoss = MayBeChallenged(boss);
     Introduce(boss, interfaceImage);
     ShowStory();
 }
@@ -73,27 +73,22 @@ void MainBossUI::ShowStory() const {
 // on to the two opponents and then away from the page, and the fight begins.
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
-    const bool isStoryShown = ShowsStory(*GetComponent<Animator>()); // and covers the screen
+    const bool coversScreen = ShowsStory(*GetComponent<Animator>());
+    if (!IsBossPageLoaded() && coversScreen) return LoadBossPageWhenReady();
     const bool isRunOver = IsBossPageLoaded() && !World::FindInstance()->HasGrid();
-    if (!IsBossPageLoaded() && isStoryShown)
-        LoadBossPageWhenReady();
-    else if (isRunOver)
-        Object().SetActive(false); // the title comes instead of the fight
-    else if (goingToClose)
-        BeginFightWhenGone();
-    else if (!SkillSelection::IsOpen())
-        ListenToPlayer();
+    if (isRunOver) return Object().SetActive(false); // the title comes instead of the fight
+    if (goingToClose) return BeginFightWhenGone();
+    if (!SkillSelection::IsOpen()) ListenToPlayer();
 }
 
 // Called in each frame until the boss's page can be loaded, and then loads it.
 void MainBossUI::LoadBossPageWhenReady() {
-    const bool areSkillsChosen = !SkillSelection::IsOpen(); // a friend gets the host's along with the page
-    if (!areSkillsChosen) return;
+    if (SkillSelection::IsOpen()) return;                 // a friend gets the host's skills along with the page
     const bool isHostLate = Cutscene::WaitForHostsPage(); // if so, this also tells the player
     if (isHostLate) return;
-    isGoingToNextWorld = false; // so that it is loaded once
+    isGoingToNextWorld = false; // from now on IsBossPageLoaded
     World::FindInstance()->GoToNextWorld();
-    World::FindInstance()->OnEnterLevel();
+    World::FindInstance()->OnEnterLevel(); // ends what belonged to the former page's room
 }
 
 // Called in each frame while the page is turned away.
@@ -110,8 +105,7 @@ void MainBossUI::BeginFightWhenGone() {
 void MainBossUI::ListenToPlayer() {
     const Animator& page = *GetComponent<Animator>();
     if (ShowsStory(page) || ShowsOpponents(page)) Cutscene::OfferToContinue(*this, [this] { Submit(); });
-    const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (lacksHostsPage) return;
+    if (Cutscene::LacksHostsPage()) return;
     if (IsHarderFightChosen()) bossChallenged = true; // for when the fight begins
     if (WantsToGoOn()) GoOn();
 }

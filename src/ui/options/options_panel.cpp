@@ -81,12 +81,12 @@ void OptionsPanel::Enabled() {
     SetDefaultTexts();
 }
 
-// Notes to which screen ClosePanel leads back: the one that has opened the options. The menu only knows which screen
-// was left last. That may be a question, or a page, which the options have opened themselves.
+// Notes from which screen the options were opened, because ClosePanel leads back there. If the menu only comes back to
+// them from a screen that they have opened, such as a question, it names that one or the options themselves.
 void OptionsPanel::NoteWhoOpened() {
-    const Panel leftLast = mainMenu->formerPanel;
-    const bool isComingBack = leftLast == Panel::Confirm || leftLast == Panel::Options;
-    if (!isComingBack) formerPanel = leftLast;
+    const Panel openedFrom = mainMenu->formerPanel;
+    const bool isComingBack = openedFrom == Panel::Confirm || openedFrom == Panel::Options;
+    if (!isComingBack) formerPanel = openedFrom;
 }
 
 // The options only have the first prompt of each side, which SetSideButtons writes anew. The former screen may have
@@ -227,10 +227,10 @@ void OptionsPanel::OnbuttonClickResetTutorial() {
     Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);
 }
 
-// Called when the player has agreed to give up all his progress.
+// Called when the player has agreed to give up all his progress. The profile does that itself, at its next update.
 void OptionsPanel::ResetPlayer() {
-    GameData::FindInstance()->resetValues = true; // the profile does it at its next update
-    confirmPanel->Object().SetActive(false);      // which opens the options again
+    GameData::FindInstance()->resetValues = true;
+    confirmPanel->Object().SetActive(false); // which opens the options again
     const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
     if (desk) desk->isPuppetActual = false; // the hero looks different after that
 }

@@ -123,6 +123,17 @@ void BringBack(Element element) {
     SwitchElement(element, kOn);
     easyTime = 0;
 }
+
+// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer.
+void AdjustOneElement(bool withBackgrounds) {
+    std::optional<Element> tooMuch, affordable;
+    if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
+    if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);
+    if (tooMuch)
+        GiveUp(*tooMuch);
+    else if (affordable)
+        BringBack(*affordable);
+}
 }
 
 // Returns the frame rate as it would be where 60 frames can be shown.
@@ -140,8 +151,8 @@ void QualityAdjuster::CountFPS() {
     CheckAutoAdjustment(/*withBackgrounds=*/false);
 }
 
-// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer. The
-// backgrounds only change as a room is entered.
+// Called in each frame, and once more as a room is entered: adjusts the graphics to how fast the game has been. Only
+// the second call may change the backgrounds.
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
@@ -149,13 +160,7 @@ void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (isSettling) return Settle();
 
     CountSlowAndEasyTime();
-    std::optional<Element> tooMuch, affordable;
-    if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
-    if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);
-    if (tooMuch)
-        GiveUp(*tooMuch);
-    else if (affordable)
-        BringBack(*affordable);
+    AdjustOneElement(withBackgrounds);
 }
 
 // Shows or hides the backdrop as its element is switched now.

@@ -51,11 +51,6 @@ void ShowHint(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const 
     Canvas::Arrange(*bubble);
 }
 
-Rect Moved(const Rect& rect, Vec3 way) {
-    const Vec2 corner = rect.Min() + Vec2(way);
-    return {corner.x, corner.y, rect.width, rect.height};
-}
-
 // Returns how far a bubble has to move so that it doesn't lie on another one. It rises until it is above that. If this
 // is farther than it may rise, it goes beside the other one instead, on the side of the picture's middle, where there
 // is more room.
@@ -165,19 +160,25 @@ const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
     return hintText;
 }
 
-// Returns where the bubble stands, as seen from its hero. It is above his marker, if he has one, but never beyond the
-// picture's side, behind the HUD or on the other hero's bubble. All rectangles are in the world.
+// Returns where the bubble belongs, as seen from its hero: above his marker, if he has one, but never beyond the
+// picture's side, behind the HUD or on the other hero's bubble.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const Vec3 usualPlace = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return usualPlace;
-    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // still where the last frame left it
+    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // in the world, where the last frame left it
     const float highest = HighestPlace(bubble, *camera);
-    const Vec3 place(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
+    const Vec3 visiblePlace(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
+    const float mayRise = highest - visiblePlace.y;
+    return visiblePlace + WayAroundFirstBubble(AreaAt(visiblePlace, bubble), mayRise, camera->Position().x);
+}
 
-    const Vec3 wayToPlace = Object().Parent()->Position() + place - Position();
-    const float mayRise = highest - place.y;
-    return place + WayAroundFirstBubble(Moved(bubble, wayToPlace), mayRise, camera->Position().x);
+// Returns which part of the world the bubble would cover at that place, as seen from its hero. `bubble` is what it
+// covers now.
+Rect PlayerActionPopup::AreaAt(Vec3 placeFromHero, const Rect& bubble) const {
+    const Vec3 placeInWorld = Object().Parent()->Position() + placeFromHero;
+    const Vec2 corner = bubble.Min() + Vec2(placeInWorld - Position());
+    return {corner.x, corner.y, bubble.width, bubble.height};
 }
 
 // Returns how far a bubble has to move so that it doesn't lie on that of the first hero. `middle` is the picture's.

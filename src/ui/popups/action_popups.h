@@ -48,6 +48,7 @@ private:
         bool operator==(const Hint&) const = default;
     };
     Vec3 PlaceOfBubble() const;
+    Rect AreaAt(Vec3 placeFromHero, const Rect& bubble) const;
     float WayIntoView(const Rect& bubble, const Camera& camera) const;
     float HighestPlace(const Rect& bubble, const Camera& camera) const;
     Vec3 WayAroundFirstBubble(const Rect& bubble, float mayRise, float middle) const;

@@ -30,24 +30,29 @@ void UIErrorPopup::Enable(ErrorType type) {
     UIRoot::Get()->shouldShowErrorPopup = true;
 }
 
-// Called by UIRoot to open the popup, which says what has failed. Until the player has answered, the game stands still,
-// and if his profile couldn't be loaded, nothing is stored: that would put a new one in its place.
+// Opens the popup, and lets nothing else go on until the player has answered. If his profile couldn't be loaded,
+// nothing is stored either: that would put a new one in its place.
 void UIErrorPopup::SetActiveTrue() {
     Object().SetActive(true);
-    const ErrorKeys& keys = kKeysByError[Index(errorType)];
-    message->text = LocalizedText(keys.body);
-    ShowAnswers(keys.accept, keys.decline);
+    WriteTexts();
     HoldInput();
     PauseRun();
     const bool hasLoadingFailed = errorType != ErrorType::SaveFail;
     StorageModule::Get().storageDisabled = hasLoadingFailed;
 }
 
+// Says what has failed, and offers the answers to that.
+void UIErrorPopup::WriteTexts() const {
+    const ErrorKeys& keys = kKeysByError[Index(errorType)];
+    message->text = LocalizedText(keys.body);
+    ShowAnswers(keys.accept, keys.decline);
+}
+
 // Called for the first answer. That is "Retry", or "Continue" for a profile that is lost for good.
 void UIErrorPopup::Accept() {
     close();
     StorageModule::Get().storageDisabled = false; // or a new attempt would do nothing
-    TakeNoticeAway();
+    TakeNoticeAway();                             // the one that led here; if it fails again, that is news
     switch (errorType) {
     case ErrorType::SaveFail: GameData::FindInstance()->StoreKeepingRun(); break;
     case ErrorType::LoadFail: break; // the player goes on with the new profile, which is there already

@@ -16,5 +16,6 @@ public:
     OPERATIONS(Accept, Decline)
 
 private:
+    void WriteTexts() const;
     void LoadAgain();
 };

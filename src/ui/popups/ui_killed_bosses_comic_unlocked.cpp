@@ -31,6 +31,17 @@ bool WasEverBeaten(DamageSource boss) {
     const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
     return Index(boss) < wins.size() && wins[Index(boss)] > 0;
 }
+
+// Shows who the boss is, or a lock if `portrait` is empty.
+void ShowOrLock(const SceneObject& panel, const Ref<SceneObject>& portrait) {
+    const bool isKnown = bool(portrait);
+    panel.FindChild("Locked")->SetActive(!isKnown);
+    panel.FindChild("Boss")->SetActive(isKnown);
+    panel.FindChild("Name")->SetActive(isKnown);
+    if (!isKnown) return;
+    panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
+    panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
+}
 }
 
 // Shows which main bosses of a book are beaten: on the desk, where the player has asked for a locked book, or in a run,
@@ -59,24 +70,16 @@ void UIKilledBossesComicUnlocked::OpenAfterWin() {
     GetComponent<ReadingTime>()->SetEnabled(true);
 }
 
-// Shows picture and name of one of the book's main bosses, or a lock until he is beaten. If the heroes have just beaten
-// him for the first time, the picture comes in with a show. `world` is the book's number, and like `slot` begins at 0.
+// Shows one of the book's main bosses, or a lock until he is beaten. If the heroes have just beaten him for the first
+// time, he comes in with a show.
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
-    const int bookFromOne = world + 1, bossFromOne = slot + 1;
-    const DamageSource boss = DamageInfo::GetMainBossDamageSource(bookFromOne, bossFromOne);
-    const Ref<SceneObject> portrait = Portrait::Find(boss, world);
-    const bool isBeaten = portrait && WasEverBeaten(boss);
+    const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1); // which counts both from 1
+    const Ref<SceneObject> portrait = WasEverBeaten(boss) ? Portrait::Find(boss, world) : nullptr;
     const SceneObject& panel = *bossImagesList[size_t(slot)];
-    panel.FindChild("Locked")->SetActive(!isBeaten);
-    panel.FindChild("Boss")->SetActive(isBeaten);
-    panel.FindChild("Name")->SetActive(isBeaten);
-    if (!isBeaten) return;
-
-    panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
-    panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
+    ShowOrLock(panel, portrait);
     const auto numberThroughAllBooks = world * ssize(bossImagesList) + slot;
     const bool wasJustBeaten = killedBoss == numberThroughAllBooks;
-    if (wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
+    if (portrait && wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
 // Returns which text tells how the next book opens. In most modes that only needs the main bosses who are shown. A mode
@@ -85,8 +88,7 @@ const char* UIKilledBossesComicUnlocked::InfoKey() const {
     const bool isOnDesk = CommonElementsLoader::isMainMenu;
     if (!isOnDesk) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    const int nextBook = world + 1; // for which the player has asked
-    const bool areShownBossesBeaten = data.CanStartFromComicBook(nextBook);
+    const bool areShownBossesBeaten = data.HasCompletedComicBook(world);
     const bool isLockedByMode = data.IsSingleComicMode() && areShownBossesBeaten;
     return isLockedByMode ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }

@@ -41,6 +41,14 @@ void EnlargePrompt(const SceneObject& prompt, float times) {
     background.SetLocalScale(background.LocalScale() * times);
 }
 
+// Prompts above each other move apart: the second one rises by a step, the third by two. Those beside each other stay.
+void SpreadUpwards(const std::vector<Ref<SceneObject>>& prompts, float lowest, float step) {
+    for (size_t i = 0; i < prompts.size(); ++i) {
+        const bool standsAboveOthers = prompts[i]->LocalPosition().y > lowest;
+        if (standsAboveOthers) RaisePrompt(*prompts[i], step * float(i));
+    }
+}
+
 // Widens the place of a prompt's key for one that is wide, such as Space. It would lie on the prompt's words.
 void MakeRoomForKey(const Image& picture, const RichText& glyph) {
     const Vec2 usual = glyph.GetRect().Size();
@@ -198,8 +206,7 @@ void UIButtons::Update() {
 }
 
 // Called in each frame, but only acts when the player takes up a touch screen, or another device after that. For
-// fingers the prompts are larger, and those above each other stand farther apart: the second one rises by a step, the
-// third by two. For other devices they go the same way back.
+// fingers the prompts become larger and move apart. For other devices they go the same way back.
 void UIButtons::LayOut(bool forFingers) {
     const bool hasDeviceChanged = forFingers != mobileView;
     if (!hasDeviceChanged) return;
@@ -207,11 +214,8 @@ void UIButtons::LayOut(bool forFingers) {
     const float step = forFingers ? kFingerStep : -kFingerStep;
     const float growth = forFingers ? kFingerScale : 1 / kFingerScale;
     const float lowest = LeftButtons.at(0)->LocalPosition().y;
-    for (const auto* side : {&LeftButtons, &RightButtons})
-        for (size_t i = 0; i < side->size(); ++i) {
-            SceneObject& prompt = *side->at(i);
-            const bool standsAboveOthers = prompt.LocalPosition().y > lowest;
-            if (standsAboveOthers) RaisePrompt(prompt, step * float(i));
-            EnlargePrompt(prompt, growth);
-        }
+    for (const auto* side : {&LeftButtons, &RightButtons}) {
+        SpreadUpwards(*side, lowest, step);
+        for (const Ref<SceneObject>& prompt : *side) EnlargePrompt(*prompt, growth);
+    }
 }

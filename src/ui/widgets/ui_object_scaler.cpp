@@ -29,7 +29,7 @@ void UIObjectScaler::Update() {
 }
 
 // Makes the element as large as the player wants it now. His setting counts the steps from its original size to the
-// largest. On the same way the element moves by its offsets, so that it stays clear of its neighbours.
+// largest.
 void UIObjectScaler::SetScale() {
     NotePlaceBeforeFirstUse();
     const Ref<GameOptions> options = GameOptions::FindInstance();
@@ -39,8 +39,14 @@ void UIObjectScaler::SetScale() {
     actualScale = originalScale + (maxScale - originalScale) * partOfWay;
     if (negativeScale) actualScale.x = -actualScale.x; // mirrored
     Object().SetLocalScale(actualScale);
-    const bool isMovedToo = maxXOffset != 0 || maxYOffset != 0; // else its place may be the player's own choice
-    if (isMovedToo) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * partOfWay);
+    MoveClearOfNeighbours(partOfWay);
+}
+
+// The larger the element is, the farther it moves by its offsets. One without offsets may have been put to its place by
+// the player, and stays there.
+void UIObjectScaler::MoveClearOfNeighbours(float partOfWay) {
+    const bool hasOffsets = maxXOffset != 0 || maxYOffset != 0;
+    if (hasOffsets) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * partOfWay);
 }
 
 // Notes where the element stands, the first time that it is scaled. Until then it may have been moved to where it

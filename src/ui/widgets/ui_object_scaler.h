@@ -23,6 +23,7 @@ public:
 
 private:
     void NotePlaceBeforeFirstUse();
+    void MoveClearOfNeighbours(float partOfWay);
 
     bool awaken = false, firstUsePositionSave = false;
 };
