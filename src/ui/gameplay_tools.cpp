@@ -49,8 +49,8 @@ void DropHealthBubbles(SpawnCollectiblesOnDestroy& drops, int count) {
     }
 }
 
-// A boss who was beaten in the harder fight drops more ink, and health besides. His card says how much.
-void PayHarderFight(const SceneObject& killedBoss, SpawnCollectiblesOnDestroy& drops) {
+// A boss who was beaten in the harder fight drops more ink, and at once some health. His card says how much.
+void RewardHarderFight(const SceneObject& killedBoss, SpawnCollectiblesOnDestroy& drops) {
     const Ref<BossUI> card = CardOf(killedBoss);
     if (!card) return;
     const float inkFactor = card->challengeBonusInk;
@@ -133,11 +133,12 @@ void SetCameraX(const SceneObject& puppet, float x) {
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
+    const bool isWindowOpen = !general;
     SetVisible(hud->Object(), general);
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kBelowScreens;
 }
 
 // Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. A player who presses a
@@ -238,7 +239,7 @@ void GameplayTools::RaiseBossDrops(const Ref<SceneObject>& killedBoss, bool flaw
     const Ref<SpawnCollectiblesOnDestroy> drops = killedBoss->GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops) return;
     if (flawless) drops->enemyBaseInk *= 2;
-    if (hasBeenChallenged) PayHarderFight(*killedBoss, *drops);
+    if (hasBeenChallenged) RewardHarderFight(*killedBoss, *drops);
 }
 
 // Called when a boss dies: the heroes see that they have won, and he drops what they have earned.

@@ -29,6 +29,13 @@ bool IsSameOutcome(const SessionData::CompletedChallenge& a, const SessionData::
            a.challengeFailed == b.challengeFailed;
 }
 
+// Two heroes read which of them the reward is for.
+std::string_view WinnerPrefix(const SessionData::CompletedChallenge& outcome) {
+    const size_t winner = size_t(outcome.challengedPlayerIdx);
+    const bool isForOneOfTwo = SessionData::FindInstance()->IsCoOp() && outcome.challengeReward;
+    return isForOneOfTwo && winner < std::size(kWinnerPrefixes) ? kWinnerPrefixes[winner] : "";
+}
+
 // Returns what the banner promises for a challenge that was won, and with which button the hero takes it. Returns
 // nothing if there is no reward to take, or while developers hide all that speaks of buttons.
 std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
@@ -40,11 +47,7 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     std::string line = LocalizedText("Challenge.Reward");
     const std::string prize = ChallengeText(challenge, ".Reward");
     if (!prize.empty()) line += ": " + prize;
-
-    const size_t winner = size_t(outcome.challengedPlayerIdx);
-    const bool isForOneOfTwo = SessionData::FindInstance()->IsCoOp() && outcome.challengeReward;
-    const bool namesWinner = isForOneOfTwo && winner < std::size(kWinnerPrefixes);
-    return namesWinner ? kWinnerPrefixes[winner] + line : line;
+    return Join(WinnerPrefix(outcome), line);
 }
 
 // Writes what the hero has won, and how to get it: with a button of his own, if he plays on this device.

@@ -81,39 +81,39 @@ void KeepReadable(const Text& number, bool isPanelMirrored) {
     if (scaler) scaler->negativeScale = isPanelMirrored; // or it would turn the number when it sets its size
 }
 
-// A counter's text is only written when it changes, so the replacement widget has to copy it.
-void CarryOver(const Text& from, Text& to) {
+// A counter is only written when it changes, so the one that replaces it has to copy what it shows.
+void CopyLook(const Text& from, Text& to) {
     to.text = from.text;
     to.color = from.color;
     to.Object().SetActive(from.Object().IsActiveSelf());
 }
-void CarryOver(const Image& from, Image& to) {
+void CopyLook(const Image& from, Image& to) {
     to.sprite = from.sprite;
     to.color = from.color;
     to.fillAmount = from.fillAmount;
 }
 
-// Shows `to` in place of `from`, in the middle of the same animation.
-void HandOver(const Ref<SceneObject>& from, const Ref<SceneObject>& to) {
-    if (!from || !to || from == to) return;
-    to->SetActive(true);
-    const Ref<Animator> before = from->GetComponent<Animator>();
-    const Ref<Animator> after = to->GetComponent<Animator>();
+// Shows one part in place of another, in the middle of the same animation.
+void ShowInstead(const Ref<SceneObject>& newPart, const Ref<SceneObject>& oldPart) {
+    if (!oldPart || !newPart || oldPart == newPart) return;
+    newPart->SetActive(true);
+    const Ref<Animator> before = oldPart->GetComponent<Animator>();
+    const Ref<Animator> after = newPart->GetComponent<Animator>();
     if (before && after) {
         after->SetBool("Visible", before->GetBool("Visible"));
         if (before->IsLive()) after->Play(before->State().name, 0, before->StateTime());
     }
-    from->SetActive(false);
+    oldPart->SetActive(false);
 }
 
-// Replaces each hero's widget by the one that has the same name below his new icon, and goes on with the same value.
-template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icons) {
-    for (size_t hero = 0; hero < widgets.size() && hero < icons.size(); ++hero) {
+// From now on each hero's counter is the one that has the same name below his new icon. It goes on with the same value.
+template <class T> void MoveCounters(std::vector<Ref<T>>& counters, const Objects& icons) {
+    for (size_t hero = 0; hero < counters.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const Ref<SceneObject> namesake = CommonTools::FindInHierarchy(icons[hero], widgets[hero]->Object().name);
-        const Ref<T> replacement = namesake->template GetComponent<T>();
-        CarryOver(*widgets[hero], *replacement);
-        widgets[hero] = replacement;
+        const Ref<SceneObject> namesake = CommonTools::FindInHierarchy(icons[hero], counters[hero]->Object().name);
+        const Ref<T> newCounter = namesake->template GetComponent<T>();
+        CopyLook(*counters[hero], *newCounter);
+        counters[hero] = newCounter;
     }
 }
 
@@ -121,17 +121,18 @@ template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icon
 void ReplaceIcons(std::vector<Ref<Text>>& counts, const Objects& icons) {
     for (size_t hero = 0; hero < counts.size() && hero < icons.size(); ++hero) {
         const Ref<SceneObject> oldIcon = counts[hero]->Object().Parent();
-        HandOver(oldIcon, icons[hero]);
+        ShowInstead(icons[hero], oldIcon);
     }
-    Rebind(counts, icons);
+    MoveCounters(counts, icons);
 }
 
-// The tutorial hides the whole widget of what it has not taught yet. From now on the other widget is hidden instead.
-void HandOverHiding(SceneObject& from, SceneObject& to) {
-    const bool isHidden = !from.IsActiveSelf();
+// The tutorial hides the whole widget of what it has not taught yet. If that is so, the new widget is hidden from now
+// on.
+void HideInstead(SceneObject& newWidget, SceneObject& oldWidget) {
+    const bool isHidden = !oldWidget.IsActiveSelf();
     if (!isHidden) return;
-    from.SetActive(true);
-    to.SetActive(false);
+    oldWidget.SetActive(true);
+    newWidget.SetActive(false);
 }
 
 // A widget holds a hero's icon and the mark that flashes around it. Replaces the mark by the one of the same name in
@@ -140,9 +141,9 @@ void MoveMark(Ref<SceneObject>& mark, SceneObject& newWidget) {
     const Ref<SceneObject> oldMark = mark;
     SceneObject& oldWidget = *oldMark->Parent();
     if (&oldWidget == &newWidget) return;
-    HandOverHiding(oldWidget, newWidget);
+    HideInstead(newWidget, oldWidget);
     mark = newWidget.FindChild(oldMark->name);
-    HandOver(oldMark, mark);
+    ShowInstead(mark, oldMark);
 }
 
 // Moves each hero's mark to the widget in which his new icon is.
@@ -158,7 +159,7 @@ void MoveSuperBadges(const Objects& marks, const Objects& icons) {
         if (!icons[hero]) continue;
         const SceneObject &oldWidget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
         const Ref<SceneObject> badge = oldWidget.FindChild("SuperGrenade");
-        if (badge->IsActiveSelf()) HandOver(badge, newWidget.FindChild("SuperGrenade"));
+        if (badge->IsActiveSelf()) ShowInstead(newWidget.FindChild("SuperGrenade"), badge);
     }
 }
 }
@@ -199,9 +200,8 @@ void InGameUI::ShowSecondHero(bool isShown) {
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();
-    const bool isMirrored = panel.LocalScale().x < 0;
-    const bool looksSoAlready = isMirrored == coop;
-    if (looksSoAlready) return; // it would move and shrink once more
+    const bool isLaidOutForTwo = panel.LocalScale().x < 0; // only that look is mirrored
+    if (isLaidOutForTwo == coop) return;                   // it would move and shrink once more
 
     MoveInk(panel, coop);
     Rearrangement{coop, coopGuiScaleDown}.Shrink(panel);
@@ -215,9 +215,9 @@ void InGameUI::SetScoreUiLook(bool coop) const {
 // begins to use one, and back to the HUD's own when he stops.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     ReplaceIcons(superPowerCount, icons);
-    Rebind(superPowerTypeIcon, icons);
-    Rebind(superPowerCooldown, icons);
-    Rebind(superPowerChargesCounter, icons);
+    MoveCounters(superPowerTypeIcon, icons);
+    MoveCounters(superPowerCooldown, icons);
+    MoveCounters(superPowerChargesCounter, icons);
     MoveMarks(superPowerAdd, icons);
     MoveMarks(superPowerGuiPopUp, icons);
 }
@@ -227,7 +227,7 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
     MoveSuperBadges(grenadeAdd, icons); // before the marks, because it finds the old badges beside them
     ReplaceIcons(grenadesCount, icons);
-    Rebind(grenadesCooldown, icons);
-    Rebind(grenadeIcon, icons);
+    MoveCounters(grenadesCooldown, icons);
+    MoveCounters(grenadeIcon, icons);
     MoveMarks(grenadeAdd, icons);
 }

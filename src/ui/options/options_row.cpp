@@ -112,5 +112,5 @@ void OptionsRow::Follow(const Pointer& pointer) {
     if (!isSliding_) return;
     const Rect track = Area(bar->Object());
     const float part = std::clamp((pointer.position.x - track.x) / track.width, 0.f, 1.f);
-    Change(Round(Lerp(float(option_->least), float(option_->most), part)));
+    Change(Round(Lerp(float(option_->least), float(option_->Most()), part)));
 }

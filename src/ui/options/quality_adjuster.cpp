@@ -21,12 +21,12 @@ constexpr bool kOn = true, kOff = false;
 constexpr float kSlowBelow = 50, kSmoothFrom = 59; // frames a second
 constexpr float kRoomForMore = 0.5f;               // of a frame's time that its work takes at most
 constexpr float kSettlesFor = 3, kSlowFor = 2;     // seconds
-constexpr float kLongestPatience = 300;            // seconds
+constexpr float kMostEasyTimeNeeded = 300;         // seconds
 
 std::array<float, 60> lastFrames; // seconds, the newest last
 float disableAutoadjustmentTime = kSettlesFor;
 float slowTime = 0, easyTime = 0; // seconds, less those in which it was otherwise
-float patience = 2;               // seconds of ease until an element returns; longer with each that was too much
+float easyTimeNeeded = 2;         // seconds until an element returns; twice as long after each that was too much
 
 // In menus, pauses and while something loads, the frame rate says nothing about the device.
 bool IsMeasurementFair() {
@@ -113,10 +113,10 @@ float FrameRate() {
 
 // Switches off what is too much for the device. From now on the game has to be easy for twice as long before anything
 // comes back, or this would come and go all the time.
-void GiveUp(Element element) {
+void SwitchOffForLong(Element element) {
     SwitchElement(element, kOff);
     ForgetSpeed();
-    patience = std::min(2 * patience, kLongestPatience);
+    easyTimeNeeded = std::min(2 * easyTimeNeeded, kMostEasyTimeNeeded);
 }
 
 void BringBack(Element element) {
@@ -128,9 +128,9 @@ void BringBack(Element element) {
 void AdjustOneElement(bool withBackgrounds) {
     std::optional<Element> tooMuch, affordable;
     if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
-    if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);
+    if (easyTime > easyTimeNeeded) affordable = NextToSwitchOn(withBackgrounds);
     if (tooMuch)
-        GiveUp(*tooMuch);
+        SwitchOffForLong(*tooMuch);
     else if (affordable)
         BringBack(*affordable);
 }

@@ -16,19 +16,23 @@
 
 COMPONENT(UIEvent)
 
-// Opens the notice when the heroes have come into a secret room. Play waits while it tells what the room asks of them:
-// to fight, or else to get past its traps. A room in which they fight has a SketchLevelTrap, which sends the enemies.
+// Opens the notice when the heroes have come into a secret room. Play waits while they read what the room asks of them.
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
+    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active())); // which sends them
+    ShowTask(hasEnemies);
+    Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
+    submitted = false;
+}
+
+// The heroes have to fight, or else to get past traps.
+void UIEvent::ShowTask(bool hasEnemies) const {
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
     const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
     headerText->text = LocalizedText(key);
     taskBottomText->text = LocalizedText(key + ".Task");
-    Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
-    submitted = false;
 }
 
 void UIEvent::Update() {

@@ -20,4 +20,7 @@ public:
     void Enabled() override;
     void Update() override;
     void Disabled() override { submitted = true; }
+
+private:
+    void ShowTask(bool hasEnemies) const;
 };

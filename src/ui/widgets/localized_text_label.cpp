@@ -115,8 +115,7 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
 // Puts the right word in place of each [he/she]. Any other bracket stays, and may have such a choice inside. `found`
 // becomes true if there is any choice, and otherwise stays as it is.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
-    for (size_t start = 0; start < text.size(); ++start) {
-        if (text[start] != '[') continue;
+    for (size_t start = text.find('['); start != std::string::npos; start = text.find('[', start + 1)) {
         const size_t end = FindMatchingBrace(text, start);
         if (end == std::string::npos) {
             if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
@@ -125,8 +124,7 @@ std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
         const std::string_view inside = std::string_view(text).substr(start + 1, end - start - 1);
         const bool isChoice = inside.find('/') != std::string_view::npos;
         if (!isChoice) continue;
-        const std::string word = WordForHero(inside);
-        text.replace(start, end - start + 1, word);
+        text.replace(start, end - start + 1, WordForHero(inside));
         found = true;
     }
     return text;
