@@ -70,15 +70,15 @@ void UIRoot::ShowWaitingPopups() {
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 
-// Films of the game have no interface, except in menus and pauses. Called in each frame: hides all canvases when such a
-// film begins or goes on, and shows them when it pauses or ends.
+// Films of the game are recorded without its interface, except in menus and pauses. Called in each frame: hides all
+// canvases when such a film begins or goes on, and shows them when it pauses or ends.
 void UIRoot::HideWhileRecording() {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
-    const bool hide = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";
-    if (hide == isUIDisabled) return;
-    isUIDisabled = hide;
-    for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(kInactiveToo)) canvas->SetEnabled(!hide);
+    const bool isToBeHidden = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";
+    if (isToBeHidden == isUIDisabled) return; // nothing has changed
+    isUIDisabled = isToBeHidden;
+    for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(kInactiveToo)) canvas->SetEnabled(!isToBeHidden);
 }
 
 void UIRoot::LateUpdate() {

@@ -38,7 +38,7 @@ struct Rearrangement {
 };
 
 // Shrinks a hero's bar when a second hero comes. Each of its parts shrinks where it stands, so those beside the gauge
-// move after it.
+// also have to move.
 void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
     for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
     change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
@@ -81,7 +81,7 @@ void KeepReadable(const Text& number, bool isPanelMirrored) {
     if (scaler) scaler->negativeScale = isPanelMirrored; // or it would turn the number when it sets its size
 }
 
-// A counter is only written when it changes, so the one that replaces it has to copy what it shows.
+// A readout is only written when it changes, so the one that replaces it has to copy what it shows.
 void CopyLook(const Text& from, Text& to) {
     to.text = from.text;
     to.color = from.color;
@@ -106,14 +106,14 @@ void ShowInstead(const Ref<SceneObject>& newPart, const Ref<SceneObject>& oldPar
     oldPart->SetActive(false);
 }
 
-// From now on each hero's counter is the one that has the same name below his new icon. It goes on with the same value.
-template <class T> void MoveCounters(std::vector<Ref<T>>& counters, const Objects& icons) {
-    for (size_t hero = 0; hero < counters.size() && hero < icons.size(); ++hero) {
+// From now on each hero's readout is the one that has the same name below his new icon. It goes on with the same value.
+template <class T> void MoveReadouts(std::vector<Ref<T>>& readouts, const Objects& icons) {
+    for (size_t hero = 0; hero < readouts.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const Ref<SceneObject> namesake = CommonTools::FindInHierarchy(icons[hero], counters[hero]->Object().name);
-        const Ref<T> newCounter = namesake->template GetComponent<T>();
-        CopyLook(*counters[hero], *newCounter);
-        counters[hero] = newCounter;
+        const Ref<SceneObject> namesake = CommonTools::FindInHierarchy(icons[hero], readouts[hero]->Object().name);
+        const Ref<T> newReadout = namesake->template GetComponent<T>();
+        CopyLook(*readouts[hero], *newReadout);
+        readouts[hero] = newReadout;
     }
 }
 
@@ -123,11 +123,10 @@ void ReplaceIcons(std::vector<Ref<Text>>& counts, const Objects& icons) {
         const Ref<SceneObject> oldIcon = counts[hero]->Object().Parent();
         ShowInstead(icons[hero], oldIcon);
     }
-    MoveCounters(counts, icons);
+    MoveReadouts(counts, icons);
 }
 
-// The tutorial hides the whole widget of what it has not taught yet. If that is so, the new widget is hidden from now
-// on.
+// The tutorial hides the whole widget of what it has not taught yet. Then it is the new one that has to be hidden.
 void HideInstead(SceneObject& newWidget, SceneObject& oldWidget) {
     const bool isHidden = !oldWidget.IsActiveSelf();
     if (!isHidden) return;
@@ -215,9 +214,9 @@ void InGameUI::SetScoreUiLook(bool coop) const {
 // begins to use one, and back to the HUD's own when he stops.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     ReplaceIcons(superPowerCount, icons);
-    MoveCounters(superPowerTypeIcon, icons);
-    MoveCounters(superPowerCooldown, icons);
-    MoveCounters(superPowerChargesCounter, icons);
+    MoveReadouts(superPowerTypeIcon, icons);
+    MoveReadouts(superPowerCooldown, icons);
+    MoveReadouts(superPowerChargesCounter, icons);
     MoveMarks(superPowerAdd, icons);
     MoveMarks(superPowerGuiPopUp, icons);
 }
@@ -227,7 +226,7 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
     MoveSuperBadges(grenadeAdd, icons); // before the marks, because it finds the old badges beside them
     ReplaceIcons(grenadesCount, icons);
-    MoveCounters(grenadesCooldown, icons);
-    MoveCounters(grenadeIcon, icons);
+    MoveReadouts(grenadesCooldown, icons);
+    MoveReadouts(grenadeIcon, icons);
     MoveMarks(grenadeAdd, icons);
 }

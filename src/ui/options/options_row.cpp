@@ -16,6 +16,11 @@ constexpr float kBesideBar = 82; // a slider's value makes room for its bar
 Rect Area(const SceneObject& widget) {
     return widget.GetComponent<UiRect>()->Bounds();
 }
+
+bool IsOn(const SceneObject& arrow, float x) {
+    const Rect area = Area(arrow);
+    return x >= area.x && x < area.Max().x;
+}
 }
 
 // Finds the option that has the row's name, and shows the parts for its kind: a box, a bar, or a value between two
@@ -85,12 +90,10 @@ void OptionsRow::Clicked(const Pointer& pointer) {
     if (!option_ || wasSliderPulled) return;
     const float x = pointer.position.x;
     const bool hasArrows = option_->kind != Option::Switch;
-    const bool isOnLeftArrow = hasArrows && x >= Area(*less).x && x < Area(*less).Max().x;
-    const bool isOnRightArrow = x >= Area(*more).x;
     const bool isSlider = option_->kind == Option::Slider;
-    if (isOnLeftArrow)
+    if (hasArrows && IsOn(*less, x))
         Step(-1);
-    else if (isOnRightArrow || !isSlider)
+    else if (!isSlider || x >= Area(*more).x) // the row ends with that arrow
         Step(1);
 }
 

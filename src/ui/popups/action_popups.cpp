@@ -133,20 +133,23 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
     return world.isTutorial || !world.currentLevel || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
 }
 
-// Shows the most important hint that is due, if any. Secret rooms have none, and the friend's hero gets his on his own
-// device.
+// Shows the hint that is due, if any. Secret rooms have none, and the friend's hero gets his on his own device.
 void PlayerActionPopup::ShowWhatIsUseful() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
-    constexpr Hint kNone;
-    CountTimeInOpening();
-    Hint hint = FindHintToGoOn();
-    if (hint == kNone) {
-        CountForMeleeHint(); // before the reminder is chosen, which may be that one
-        hint = FindReminder();
-    }
+    const Hint hint = ChooseHint();
     if (hint.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // until it was read
-    SetPopupText(TextOf(player->isDead ? kNone : hint));
+    SetPopupText(TextOf(player->isDead ? Hint() : hint));
+}
+
+// Returns the most important hint that is due now, or an empty one. Called once a frame, because it also counts the
+// seconds by which it decides.
+PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
+    CountTimeInOpening();
+    const Hint toGoOn = FindHintToGoOn();
+    if (toGoOn != Hint()) return toGoOn;
+    CountForMeleeHint();
+    return FindReminder();
 }
 
 // A hint stays for seconds, so its text is kept instead of being put together anew in each frame.

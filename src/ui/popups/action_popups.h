@@ -55,6 +55,7 @@ private:
     Ref<PlayerActionPopup> FindFirstHerosBubble() const;
     bool IsWrittenByOthers() const;
     void ShowWhatIsUseful();
+    Hint ChooseHint();
     Hint FindHintToGoOn() const;
     Hint FindReminder() const;
     const std::string& TextOf(const Hint& hint);
