@@ -86,7 +86,7 @@ void BossUI::Enabled() {
 
 // Brings the card up in place of the HUD. The game stands while it is read.
 void BossUI::OpenCard() {
-    GameplayTools::InGameUI(/*general=*/false);
+    GameplayTools::InGameUI(/*active=*/false);
     GetComponent<Animator>()->SetTrigger("Show");
     for (const Ref<Text>& title : windowTitle) title->text = LocalizedText("BossFight.Title");
     GameMaster::gm->Pause(Object());
@@ -178,7 +178,7 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 
 // Begins the fight, also on a client's device: closes the card, and lets camera and boss begin.
 void BossUI::ReturnToGame() {
-    GameplayTools::InGameUI(/*general=*/true);
+    GameplayTools::InGameUI(/*active=*/true);
     Object().SetActive(false); // which also ends the card's pause
     MoveCameraForFight();
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;

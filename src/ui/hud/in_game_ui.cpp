@@ -392,13 +392,13 @@ void InGameUI::ShowCenter(bool visible) const {
     for (const Ref<SceneObject>& summary : comboBreak) SetOpacity(summary, opacity);
 }
 
-// Plays a cutscene. It pauses the game for as long as it is on the screen, and hides the HUD, which it shows again at
-// its end.
+// Plays a cutscene, with the game paused and the HUD hidden. The pause ends when the cutscene is gone, and whoever
+// closes it shows the HUD again.
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
     if (!cutscene) return;
     cutscene->SetActive(true);
     GameMaster::gm->Pause(cutscene);
-    GameplayTools::InGameUI(/*general=*/false);
+    GameplayTools::InGameUI(/*active=*/false);
 }
 
 // Returns how long the run has taken, as "01:02:03".

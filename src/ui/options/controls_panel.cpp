@@ -170,18 +170,25 @@ private:
     // Called in each frame until the player presses a button for the chosen line, or gives up.
     void WaitForButton() {
         const std::optional<Input::PressedElement> pressed = FindPressed();
-        listened_ += std::max(1e-4f, Time::UnscaledDelta());      // 0 only in the first frame
-        const bool pauses = pressed && Serves("Pause", *pressed); // no line would give that key back
-        const bool hasChangedDevice = IsPadInUse() != showsPad_;  // its first press may choose a line of the wrong list
-        if (pauses || hasChangedDevice) {
+        listened_ += std::max(1e-4f, Time::UnscaledDelta());     // 0 only in the first frame
+        const bool hasChangedDevice = IsPadInUse() != showsPad_; // its first press may choose a line of the wrong list
+        const bool hasTimePassed = listened_ >= kListensFor;
+        if (pressed && Serves("Pause", *pressed))
+            RefusePauseButton(*pressed);
+        else if (hasChangedDevice)
             KeepOldButton();
-            const bool onlyPauses = pauses && !Serves("Cancel", *pressed);
-            if (onlyPauses && !showsPad_) hint->text = LocalizedText("ControlMapper.AlwaysPauses");
-        } else if (pressed && Fits(*pressed)) {
+        else if (pressed && Fits(*pressed))
             TakeNewButton(*pressed);
-        } else if (listened_ >= kListensFor) {
+        else if (hasTimePassed)
             KeepOldButton();
-        }
+    }
+
+    // The button that pauses always does, because no line would give it back. The player reads that, unless it also
+    // cancels in menus: then he has only given up.
+    void RefusePauseButton(const Input::PressedElement& pressed) {
+        KeepOldButton();
+        const bool hasGivenUp = Serves("Cancel", pressed);
+        if (!hasGivenUp && !showsPad_) hint->text = LocalizedText("ControlMapper.AlwaysPauses");
     }
 
     void KeepOldButton() {

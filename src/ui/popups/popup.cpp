@@ -53,8 +53,8 @@ void Popup::HoldInput() {
     BlockAllBehind(true);
 }
 
-// Pauses the run for as long as this message is seen, on a friend's device, too. Where time stands without a pause, a
-// film has stopped it. That also lets it go on by itself, so there is nothing to pause.
+// Pauses the run, on a friend's device, too. GameMaster ends that when this message is gone. If time stands without a
+// pause, a film has stopped it, which also lets it go on: then there is nothing to pause.
 void Popup::PauseRun() {
     if (CommonElementsLoader::isMainMenu) return;
     const bool hasFilmStoppedTime = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();

@@ -59,7 +59,7 @@ void ThankYouForPlayingPanel::Enabled() {
 void ThankYouForPlayingPanel::Update() {
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
     GameMaster::gm->inputEventSystem->SetActive(true); // GameMaster switches it off during play, and so all buttons
-    isAnswered_ = MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit");
+    isAnswered_ = MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit"); // LateUpdate acts on it
 }
 
 // The title comes back only now, so that it doesn't see the same press.
