@@ -141,9 +141,8 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kBelowScreens;
 }
 
-// Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. A player who presses a
-// button twice gets one fade: while another one runs, `action` is never called. FadeOutSoonAndInvoke is for what
-// mustn't be lost.
+// Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs,
+// `action` is never called: FadeOutSoonAndInvoke is for what mustn't be lost.
 Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor) {
     if (IsFadeRunning()) co_return;
     const CoverWhileAlive cover(FadeOverlay()); // also blocks the input, until this routine ends

@@ -168,8 +168,7 @@ void BossUI::OnClickReturnToGameButton() {
         BossFightClientClickedMessage::Send();
 }
 
-// Called when the player chooses the harder fight: strengthens the room's boss, and with `returnToGame` begins the
-// fight.
+// Called when the player chooses the harder fight: strengthens the boss, and with `returnToGame` begins the fight.
 void BossUI::ChallengeBoss(bool returnToGame) {
     const Ref<BossStateMachine> boss = FindFirst<BossStateMachine>();
     if (boss) ToughenFight(*boss, challengeHealthModifier);

@@ -107,7 +107,7 @@ void MainBossUI::ListenToPlayer() {
     if (ShowsStory(page) || ShowsOpponents(page)) Cutscene::OfferToContinue(*this, [this] { Submit(); });
     if (Cutscene::LacksHostsPage()) return;
     if (IsHarderFightChosen()) bossChallenged = true; // for when the fight begins
-    if (WantsToGoOn()) GoOn();
+    if (WantsToGoOn() && CanGoOn()) GoOn();           // `submit` keeps a click that comes too early
 }
 
 bool MainBossUI::WantsToGoOn() const {
@@ -115,18 +115,21 @@ bool MainBossUI::WantsToGoOn() const {
            DeveloperTools::automateLoading;
 }
 
-// The player leads on from the story to the two opponents, and from there into the fight. The story stays until the
-// boss's page is loaded behind it, and the opponents until they could be seen. A click that comes too early is kept in
-// `submit`, and counts as soon as it can.
+// The opponents stay until they could be seen, and the story until the boss's page is loaded behind it.
+bool MainBossUI::CanGoOn() const {
+    const Animator& page = *GetComponent<Animator>();
+    if (ShowsOpponents(page)) return page.StateTime() > kOpponentsSeenAt;
+    return IsBossPageLoaded();
+}
+
+// The player leads on from the story to the two opponents, and from there into the fight.
 void MainBossUI::GoOn() {
+    submit = false;
     Animator& page = *GetComponent<Animator>();
-    if (ShowsOpponents(page)) {
-        const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
-        if (wereTheySeen) Hide();
-    } else if (IsBossPageLoaded()) {
+    if (ShowsOpponents(page))
+        Hide();
+    else
         page.SetTrigger("Show2"); // the opponents
-        submit = false;
-    }
 }
 
 // Turns the page away. The fight begins when it is gone.

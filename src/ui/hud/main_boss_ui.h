@@ -27,6 +27,7 @@ private:
     void LoadBossPageWhenReady();
     void ListenToPlayer();
     bool WantsToGoOn() const;
+    bool CanGoOn() const;
     void GoOn();
     void BeginFightWhenGone();
 

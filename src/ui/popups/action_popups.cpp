@@ -116,10 +116,9 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
 }
 
 // Moves the bubble with its hero, and shows what is useful right now, unless a lesson of the tutorial writes into it.
-// That is decided late in the frame, because the hero may have gone into another room in it. Where developers hide all
-// buttons, this is the last call.
+// That is decided late in the frame, because the hero may have gone into another room in it.
 void PlayerActionPopup::LateUpdate() {
-    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
+    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false); // and this isn't called again
     Object().SetLocalPosition(PlaceOfBubble());
     if (CommonElementsLoader::isMainMenu)
         SetPopupText("");
@@ -265,8 +264,7 @@ void PlayerActionPopup::CountTimeInOpening() {
 }
 
 // Returns whether the player seems to have forgotten his melee weapon, because he hasn't struck for long. The more he
-// has killed with it, the longer he may do without, and after kPractice kills he is never reminded. In a boss's room
-// nobody is.
+// has killed with it, the longer he may do without. In a boss's room nobody is reminded.
 bool PlayerActionPopup::MayNeedMelee() const {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
     const bool isPractised = kills > kPractice;

@@ -20,9 +20,7 @@ void WarningPopup::Show(std::string text, float time) {
     if (!locked) ShowAnswers("", "");
 }
 
-// Shows a notice that stays until it is answered or closed. It may be about a failed save, which can be tried again or
-// given up, or else about a failed load, which can only be accepted. Any other notice has no answer: whoever shows it
-// also closes it.
+// Shows a notice that stays until it is answered or closed. It may tell that saving has failed, or that loading has.
 void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     Object().SetActive(true);
     message->text = std::move(text);
@@ -31,7 +29,7 @@ void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     else if (loadfail)
         ShowAnswers("MainMenu.MainPanel.Continue", "");
     else
-        ShowAnswers("", "");
+        ShowAnswers("", ""); // whoever shows the notice also closes it
     locked = true;
     saveFail_ = savefail;
     HoldInput();

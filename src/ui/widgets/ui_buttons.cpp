@@ -32,10 +32,6 @@ void SetClickable(const SceneObject& prompt, bool clickable) {
     prompt.GetComponent<CanvasGroup>()->blocksPointer = clickable;
 }
 
-void RaisePrompt(SceneObject& prompt, float by) {
-    prompt.SetLocalPosition(prompt.LocalPosition() + Vec3(0, by));
-}
-
 void EnlargePrompt(const SceneObject& prompt, float times) {
     SceneObject& background = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
     background.SetLocalScale(background.LocalScale() * times);
@@ -44,8 +40,9 @@ void EnlargePrompt(const SceneObject& prompt, float times) {
 // Prompts above each other move apart: the second one rises by a step, the third by two. Those beside each other stay.
 void SpreadUpwards(const std::vector<Ref<SceneObject>>& prompts, float lowest, float step) {
     for (size_t i = 0; i < prompts.size(); ++i) {
-        const bool standsAboveOthers = prompts[i]->LocalPosition().y > lowest;
-        if (standsAboveOthers) RaisePrompt(*prompts[i], step * float(i));
+        const Vec3 place = prompts[i]->LocalPosition();
+        const bool standsAboveOthers = place.y > lowest;
+        if (standsAboveOthers) prompts[i]->SetLocalPosition(place + Vec3(0, step * float(i)));
     }
 }
 
