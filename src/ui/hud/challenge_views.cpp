@@ -101,8 +101,7 @@ void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float seconds
 }
 COMPONENT(ChallengeProgresUi)
 
-// Called when the row is first shown: writes what is asked and what is paid, and how far the heroes are, or that they
-// have won the challenge in this run.
+// Called when the row is first shown: writes what is asked and what is paid, and how far the heroes are with it.
 void ChallengeListButton::FillTextFields() {
     const GameData::Challenge& challenge = *relatedChallenge;
     nameText->text = ChallengeText(challenge, "");
@@ -111,10 +110,17 @@ void ChallengeListButton::FillTextFields() {
     completedText->text = LocalizedText("Challenge.Completed");
 
     const bool wasWonInThisRun = challenge.hadBeenCompletedThisSession;
-    const bool hasNumber = challenge.relatedStat != StatsNames::None;
     completedText->Object().SetActive(wasWonInThisRun);
-    progresText->Object().SetActive(!wasWonInThisRun && hasNumber);
-    if (wasWonInThisRun) return; // it has no progress any more
+    if (wasWonInThisRun)
+        progresText->Object().SetActive(false);
+    else
+        ShowProgress();
+}
+
+// Shows how far the heroes are, if the challenge counts something.
+void ChallengeListButton::ShowProgress() {
+    const bool hasNumber = relatedChallenge->relatedStat != StatsNames::None;
+    progresText->Object().SetActive(hasNumber);
     progresBarImage->Object().SetActive(hasNumber);
     RefreshProgress();
 }

@@ -54,6 +54,9 @@ public:
     void FillTextFields();
     void RefreshProgress();
     void Start() override { FillTextFields(); }
+
+private:
+    void ShowProgress();
 };
 
 // The lock on a skill that a challenge brings: grey until the challenge is offered, red while it runs, green once won.

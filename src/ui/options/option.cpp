@@ -153,15 +153,16 @@ template <Element kElement> constexpr Option ElementOf(std::string_view name) {
             }};
 }
 
-// Returns the level to which the five elements come together: "Auto" if the game decides on all, or on all but the
-// distortion; the level that has exactly these elements, if the player has decided on all; or else "Custom".
+// Returns the level to which the five elements come together. "Custom" stands for all that is no level: the player has
+// left only some elements to the game, or has chosen others than any level has.
 int ShownQuality() {
     using enum Element;
     constexpr Element kAllButDistortion[] = {Background, DynamicLights, Foregrounds, EnviroParticles};
     if (std::ranges::all_of(kAllButDistortion, IsLeftToGame)) return int(QualityLevel::Auto);
     const bool isAnyLeftToGame = std::ranges::count(Settings().autoAdjustmentStatuses, 1) > 0;
+    if (isAnyLeftToGame) return int(QualityLevel::Custom);
     const auto preset = std::ranges::find(kQualityPresets, Settings().graphicQualities);
-    const bool isPreset = !isAnyLeftToGame && preset != std::end(kQualityPresets);
+    const bool isPreset = preset != std::end(kQualityPresets);
     return isPreset ? int(preset - kQualityPresets) : int(QualityLevel::Custom);
 }
 
