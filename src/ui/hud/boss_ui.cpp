@@ -151,12 +151,9 @@ bool BossUI::IsHarderFightChosen() const {
 void BossUI::Update() {
     const bool hasHostGoneOn = queuedReturnToGame;
     queuedReturnToGame = false;
-    if (hasHostGoneOn)
-        ReturnToGame();
-    else if (IsHarderFightChosen())
-        ChallengeBoss(kThenFight);
-    else if (WantsToLeaveCard())
-        OnClickReturnToGameButton();
+    if (hasHostGoneOn) return ReturnToGame();
+    if (IsHarderFightChosen()) return ChallengeBoss(kThenFight);
+    if (WantsToLeaveCard()) OnClickReturnToGameButton();
 }
 
 // Called when the player leaves the card, by a click or a button. The host, or who plays alone, begins the fight for

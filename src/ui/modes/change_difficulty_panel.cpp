@@ -83,15 +83,18 @@ void ChangeDifficultyPanel::ApplyLocks() const {
 // Called when the player comes to a mode: explains it. From then on it isn't new any more. `index` is the mode's
 // number, and that of its button.
 void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
-    GameData& data = *GameData::FindInstance();
-    const Mode mode = Mode(index);
     selectedDifficulty = index;
-    logo->sprite = imagesList.at(size_t(index));
+    Explain(Mode(index));
+    NoteAsShown(*GameData::FindInstance(), Mode(index));
+    ShowMarks();
+}
+
+// Shows the mode's picture and description, and if it plays one book at a time, also which are completed.
+void ChangeDifficultyPanel::Explain(Mode mode) const {
+    logo->sprite = imagesList.at(Index(mode));
     description->text = LocalizedText(DescriptionKey(mode));
     singleModeObjectGroup->SetActive(GameData::IsSingleComicMode(mode));
     for (int book = 0; book < ssize(singleModeProgressIndicators); ++book) ShowBook(book, mode);
-    NoteAsShown(data, mode);
-    ShowMarks();
 }
 
 // Shows a book in the list of a mode that plays one at a time: checked once it was completed in this mode, and grey

@@ -28,6 +28,7 @@ public:
 private:
     void ApplyLocks() const;
     void ShowDifficultyInfo(int index);
+    void Explain(GameData::GameMode mode) const;
     void ShowBook(int book, GameData::GameMode mode) const;
     void ShowMarks() const;
     void ExplainSelected();

@@ -67,6 +67,12 @@ Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middl
     return {besideOther - fromOther.x, 0};
 }
 
+// Dead enemies and lifeless things, such as crates, are no targets.
+bool IsTarget(const Collider& body) {
+    const Ref<DamageableObjectEnemy> owner = body.GetComponentInParent<DamageableObjectEnemy>();
+    return !owner || (!owner->isDead && !IsLifeless(owner->damageInfo.source));
+}
+
 bool CanTravelNow() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
     return map && map->canShowMap && WorldMap::CanAffordFastTravel();
@@ -279,9 +285,7 @@ bool PlayerActionPopup::IsEnemyInReach() {
     const Vec2 center = player->FindPlayerCenterPoint()->Position();
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
     for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
-        const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
-        const bool isNoTarget = owner && (owner->isDead || IsLifeless(owner->damageInfo.source)); // such as a crate
-        if (isNoTarget) continue;
+        if (!IsTarget(*body)) continue;
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(center, body->Center(), kWalls));
         if (!isBehindWall) return true;
     }

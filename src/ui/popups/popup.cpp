@@ -68,8 +68,12 @@ void Popup::PauseRun() {
 void Popup::LateUpdate() {
     if (!holdsInput_) return;
     BlockAllBehind(true); // a fade that ends meanwhile lifts the block
+    if (!ReadingTime::IsRunning()) ListenForAnswer();
+}
+
+void Popup::ListenForAnswer() {
     const Ref<InputPlayer> player = GameMaster::GetMainController();
-    if (!player || ReadingTime::IsRunning()) return;
+    if (!player) return;
     if (player->WasPressed("Submit") && acceptButton->Object().IsActive())
         acceptButton->Click();
     else if (player->WasPressed("Cancel") || Input::WasPressed(Key::Escape))

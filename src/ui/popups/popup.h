@@ -28,6 +28,8 @@ protected:
     virtual void Cancel();
 
 private:
+    void ListenForAnswer();
+
     static inline int holders_ = 0;
     bool holdsInput_ = false, hasPausedRun_ = false;
 };

@@ -32,6 +32,13 @@ bool WasEverBeaten(DamageSource boss) {
     return Index(boss) < wins.size() && wins[Index(boss)] > 0;
 }
 
+// The player has asked for a locked comic. The first one, which is always open, lies on top now instead.
+void PutFirstComicOnTop() {
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.SetComicToFirst();
+    desk.ShowChosenMode();
+}
+
 // Shows who the boss is, or a lock if `portrait` is empty.
 void ShowOrLock(const SceneObject& panel, const Ref<SceneObject>& portrait) {
     const bool isKnown = bool(portrait);
@@ -100,16 +107,13 @@ void UIKilledBossesComicUnlocked::Update() {
         OnSubmit();
 }
 
-// Called when the player leaves the page, with any button. After a win the end of the book follows. On the desk the
-// first comic lies on top then, which is always open, and not the locked one.
+// Called when the player leaves the page, with any button.
 void UIKilledBossesComicUnlocked::OnSubmit() {
     if (IsAboveDesk()) {
-        DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-        desk.SetComicToFirst();
-        desk.ShowChosenMode();
+        PutFirstComicOnTop();
     } else {
         Cutscene::HidePrompts();
-        Hud()->endWorldCutscene->SetActive(true);
+        Hud()->endWorldCutscene->SetActive(true); // the end of the book, after a win
     }
     Object().SetActive(false);
 }

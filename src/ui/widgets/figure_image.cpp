@@ -52,12 +52,14 @@ void FigureImage::CollectParts(const SceneObject& object, size_t figure) {
 // Draws what can be seen of all figures, from back to front, around the widget's middle.
 void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
     FindParts();
-    const Area covered = CoveredArea();
+    const Area covered = CoveredArea(); // by these parts
     const Vec2 size = covered.most - covered.least;
     const bool isNothingSeen = size.x <= 0 || size.y <= 0;
     if (isNothingSeen) return;
-    const Vec2 middleOfFigures = (covered.least + covered.most) / 2;
-    const WorldOnWidget view{place, GetRect().Local().Center(), middleOfFigures, ZoomFor(size)};
+    const WorldOnWidget view{.widget = place,
+                             .middleOfWidget = GetRect().Local().Center(),
+                             .middleOfWorld = (covered.least + covered.most) / 2,
+                             .zoom = ZoomFor(size)};
     for (const Part& part : parts_) {
         const SpriteRenderer& renderer = *part.renderer;
         const Sprite& sprite = inPencil ? PencilTwinOf(*renderer.sprite) : *renderer.sprite;
