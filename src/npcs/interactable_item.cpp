@@ -40,7 +40,7 @@ constexpr Vec2 kEyes{0, 1.2f};               // heroes are looked for from this 
 constexpr float kBubbleFade = 0.25f;         // seconds
 constexpr float kCallVolume = 0.25f;
 constexpr float kSecretSlowdown = 0.65f; // of time, while the hero leaves the secret room
-// When one of these is used up, its room counts as empty.
+// Rooms of these count as empty as soon as anything in them is used up.
 constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::NinjaStartPage, NPCType::GeneralStartPage,
                                     NPCType::InkmasterUnlocker};
 
@@ -48,21 +48,12 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
-// Called when an item is used up. Its room notes who and what can still be used there, for the map and a stored run.
-void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool wasNeverInRoom = &item.Object().GetScene() != &Scenes::Active(); // like a reward that a hero carries
-    if (!room || wasNeverInRoom) return;
-    if (item.isMonsterTrap) room->monsterTrapPackage = true; // the box was a monster
-
-    const bool isPersonLeaving = std::ranges::count(kLeavingNpcs, room->hasNPC) > 0;
-    if (leavesRoomEmpty || isPersonLeaving) {
-        room->hasNPC = NPCType::None;
-        room->hasPackage = false;
-        return;
-    }
-    const bool hasOtherBox = FindAllIn<Package>(Scenes::Active()).size() > 1; // a used one is still among them
-    if (!hasOtherBox) room->hasPackage = false;
+// Called when something in the room is used up. The map and a stored run only show what can still be used there.
+void StrikeFromRoom(Level& room, bool leavesRoomEmpty) {
+    const bool isEmpty = leavesRoomEmpty || std::ranges::count(kLeavingNpcs, room.hasNPC) > 0;
+    const bool hasOtherBox = FindAllIn<Package>(Scenes::Active()).size() > 1; // the used one is still among them
+    if (isEmpty) room.hasNPC = NPCType::None;
+    if (isEmpty || !hasOtherBox) room.hasPackage = false;
 }
 
 // In trailers, boxes and people are only seen in the rooms of bosses.
@@ -86,7 +77,7 @@ void DrawFigureUnlit(const InteractableItem& item) {
 void FindParts(InteractableItem& item) {
     if (const Ref<SceneObject> graphics = item.Object().FindChild("Graphics")) {
         item.activeAnimator = graphics->GetComponent<Animator>();
-        item.activeAnimator->keepState = true;
+        item.activeAnimator->keepState = true; // while the heroes are in other rooms
     }
     item.sketchBlockade = item.Object().FindChild("Sketch_Shield");
     if (!item.levelSettings) item.levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
@@ -107,7 +98,7 @@ Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
 bool HasReaderOfBubble(const InteractableItem& item) {
     const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
     return std::ranges::any_of(item.playersInRange, [&](const InteractableItem::Hero& hero) {
-        return !secret || !secret->IsNearestTo(*hero);
+        return !secret || !secret->HasAttentionOf(*hero);
     });
 }
 
@@ -158,10 +149,10 @@ void PlayOpeningSound(const InteractableItem& item) {
     sound->Play(item.Object());
 }
 
-// The client opens the same item, with the host's contents.
+// The client opens the same item, with the host's contents. Both messages arrive together: a friend may press a
+// button as soon as he sees the window, which has to show the host's wares by then.
 void OpenForClient(InteractableItem& item) {
-    // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
-    TorvexMultiplayer::Get()->JoinMessages();
+    TorvexMultiplayer::Get()->JoinMessages(); // until they are sent
     InteractableItemContentsMessage::Send(item.ToJson());
     InteractableItemUsedMessage::Send(item.player->playerIndex, item);
 }
@@ -180,8 +171,8 @@ void InteractableItem::Enabled() {
 // Decides what the item can offer, and whether it is a trap.
 void InteractableItem::Start() {
     wasStartCalled = true;
-    storedItems = GetFinalPossibleItemsList();
-    // Shops roll their wares before anybody comes, and what suits depends on the hero.
+    storedItems = GetFinalPossibleItemsList(); // for any hero; each roll asks what suits `player`
+    // Shops roll their wares before anybody comes, for one of the heroes.
     if (!player) player = OrFirstHero(SessionData::FindInstance()->GetRandomAlivePlayer());
     FindParts(*this);
     RollTraps(); // the room's settings, which were just found, may forbid them
@@ -266,24 +257,30 @@ void InteractableItem::RefreshLocalizedText() {
     CommonTools::ShowActionGlyphs(bubble, popUpText, ReaderOfBubble(*this));
 }
 
-// Called in each frame. The item notices who comes near, offers itself to him, and is used when he presses the button.
+// Called in each frame. The item reacts to heroes who see it, and is used when one beside it presses the button.
 void InteractableItem::Update() {
     if (!CurrentRoom()) return;
     if (challengeRewardPackage) ReserveUseButton();
-    OfferToHeroes();
-    const bool isSomeoneClose = IsInSightOfHero(*this);
-    if (isSomeoneClose) BeNoticed();
-    const bool attacks = isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost();
+    DecideWhetherOffered();
+    const bool isSeen = IsInSightOfHero(*this);
+    if (isSeen) ComboSystem::RefreshCombos(); // none runs out beside an item
+    if (isSeen) MarkRoomOnMap();
+    const bool attacks = isSeen && isMonsterTrap && TorvexMultiplayer::IsHost();
     if (attacks) return EnablePackageMonster(); // in place of this box
 
-    Greet(isSomeoneClose);
+    AnimateForVisitor(isSeen);
     ShowBubbleToReaders();
-    const bool isAskedFor = CanOpenInteractableItem();
+    UseWhenAsked();
+}
+
+// Uses the item when a hero presses the button, unless he means the secret entrance beside it.
+void InteractableItem::UseWhenAsked() {
+    const bool isAskedFor = CanOpenInteractableItem(); // by `player`, who has just been set
     if (isAskedFor && !IsAskingForSecretRoom(*player)) Use();
 }
 
-// Decides in each frame whether the item offers itself to those who stand there. A sound says when it begins to.
-void InteractableItem::OfferToHeroes() {
+// Called in each frame. The item is offered to those who stand there, and a sound says when that begins.
+void InteractableItem::DecideWhetherOffered() {
     const bool isSomeoneThere = !playersInRange.empty();
     const bool isItsTurn = !challengeRewardPackage || IsLastWon(); // rewards are opened one after the other
     showGUI = isSomeoneThere && isItsTurn;
@@ -317,14 +314,8 @@ bool InteractableItem::IsLastWon() const {
     return newest != outcomes.end() && newest->challengeReward == this;
 }
 
-// Called while a hero is near and sees the item. No combo runs out meanwhile, and the map shows it from now on.
-void InteractableItem::BeNoticed() const {
-    ComboSystem::RefreshCombos();
-    MarkRoomOnMap();
-}
-
 // The figure is animated for a hero who comes close. The first time, a sound is heard, too.
-void InteractableItem::Greet(bool isSomeoneClose) {
+void InteractableItem::AnimateForVisitor(bool isSomeoneClose) {
     if (!activeAnimator || !activeAnimator->HasParameter("PlayerClose")) return;
     if (isSomeoneClose && !wasEverPlayerClose) {
         wasEverPlayerClose = true;
@@ -350,11 +341,10 @@ void InteractableItem::AskHostToOpen() {
     if (!IsLocked()) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Called in each frame by everything that can be used. Returns true when a hero has just pressed the button for it, and
-// nothing covers the room. He is `player` then. The item also gets into the stored run here, even if nobody ever uses
-// it.
+// Returns whether a hero has just pressed the button for the item, who is `player` from now on. All that can be used
+// asks this in each frame.
 bool InteractableItem::CanOpenInteractableItem() {
-    RememberForStoredRun(*this);
+    RememberForStoredRun(*this); // here, because every kind of item passes; also if nobody ever uses it
     if (!showGUI) return false;
     const bool isAskedFor = CheckPlayerInput();
     return isAskedFor && !IsMapOrMenuOpen();
@@ -369,7 +359,7 @@ bool InteractableItem::MayHeroesOpen() {
 // Returns whether a hero beside the item presses the use button. The item serves him from now on.
 bool InteractableItem::CheckPlayerInput() {
     if (!MayHeroesOpen()) return false;
-    const Hero asking = FindWhoPressesUse();
+    const Hero asking = LetHeroesPressUse();
     if (!asking) return false;
     const bool wasFriendFaster = bool(InteractableItemUI::Shown()); // his window has opened in this very frame
     if (wasFriendFaster) return false;
@@ -377,9 +367,9 @@ bool InteractableItem::CheckPlayerInput() {
     return true;
 }
 
-// Returns the first hero beside the item who presses the use button, if any does. A touch screen only has that button
-// while there is a use for it.
-InteractableItem::Hero InteractableItem::FindWhoPressesUse() const {
+// Lets each hero beside the item press the use button, in turn, and returns the first who does. On a touch screen that
+// button appears only when a hero may press it.
+InteractableItem::Hero InteractableItem::LetHeroesPressUse() const {
     for (const Hero& hero : playersInRange) {
         const bool isBlocked = hero->blockUseInput && !challengeRewardPackage; // a reward only blocks all else
         const bool mayUse = !hero->isDead && !isBlocked;
@@ -398,9 +388,9 @@ void InteractableItem::PassTo(const Hero& hero) {
 void InteractableItem::OpenPackage() {
     PlayOpeningSound(*this);
     GameMaster::gm->Pause(Object());
-    AssignUIControl(player); // before the window, which hands control back when it has nothing to show
-    ChooseUI();
-    OpenUi();
+    AssignUIControl(player);           // before the window, which hands control back when it has nothing to show
+    ChooseUI();                        // sets `ui`
+    OpenUi();                          // shows that
     GameMaster::gm->UnPause(Object()); // a window that has opened holds the game itself
     if (TorvexMultiplayer::IsHost()) OpenForClient(*this);
 }
@@ -475,9 +465,9 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     NoteUsedUp(leavesRoomEmpty);
 
     co_await Seconds(delay);
-    Destroy(object);
-    if (!secretReward) co_return;
-    player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false); // that also leads out of a secret room
+    Destroy(object); // later in this frame; until then the item and its hero are there
+    const bool endsSecretRoom = secretReward;
+    if (endsSecretRoom) player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false);
 }
 
 // The item doesn't come back with its room, and the room no longer counts it. Whoever has used a box needs no hint how
@@ -485,6 +475,11 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
 void InteractableItem::NoteUsedUp(bool leavesRoomEmpty) {
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
-    StrikeFromRoom(*this, leavesRoomEmpty);
+
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool belongsToRoom = &Object().GetScene() == &Scenes::Active(); // unlike a reward that a hero carries
+    if (!room || !belongsToRoom) return;
+    if (isMonsterTrap) room->monsterTrapPackage = true;
+    StrikeFromRoom(*room, leavesRoomEmpty);
 }
 COMPONENT(InteractableItem)

@@ -147,20 +147,21 @@ protected:
 private:
     void KeepOutOfSight(SceneObject& ware) const;
     void DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const;
+    void DropInkOfBox(SpawnCollectiblesOnDestroy& drops, int ink);
     void RollTraps();
     void RollTrap(int chance);
     void FadePopUp(float alpha, float seconds) const;
-    void OfferToHeroes();
+    void DecideWhetherOffered();
     void ReserveUseButton() const;
     void ShowBubbleToReaders() const;
     void StopOffering();
     void PlayWayOut() const;
     void LetHeroesGo();
-    Hero FindWhoPressesUse() const;
+    Hero LetHeroesPressUse() const;
+    void UseWhenAsked();
     void AskHostToOpen();
     void NoteUsedUp(bool leavesRoomEmpty);
-    void BeNoticed() const;
-    void Greet(bool isSomeoneClose);
+    void AnimateForVisitor(bool isSomeoneClose);
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }
 
     bool wasShowGUI = false;

@@ -73,23 +73,30 @@ void HideHudButVitals() {
     GameplayTools::InGameUI(/*general=*/false, /*health=*/true, /*ink=*/true);
 }
 
-// Returns whether the other player may do that in the window that both see. Each player acts only in his own hero's
-// window, and the host also decides what the other one holds.
-bool MayPeerDo(int actionIndex, bool isOurWindow) {
+// Returns whether the other player may do that in the window that both see. As a rule, that has to be his own hero's.
+bool MayPeerDo(int actionIndex, bool isPeersWindow) {
     const bool isPeerHost = TorvexMultiplayer::IsClient();
-    if (actionIndex == kBonusAction) return isPeerHost; // only the host rolls it
+    if (actionIndex == kBonusAction) return isPeerHost; // only the host rolls what is found in a box besides
     if (actionIndex == kStoryRoomAction) return true;   // either player may go on from the author's window
-    const bool isHostsDecision = isPeerHost && std::ranges::count(kHostActions, actionIndex) > 0;
-    return isHostsDecision || !isOurWindow;
+    const bool saysWhatWindowHolds = std::ranges::count(kHostActions, actionIndex) > 0;
+    const bool isHostsDecision = isPeerHost && saysWhatWindowHolds;
+    return isPeersWindow || isHostsDecision;
 }
 
-// The first victory over a boss has a screen of its own, which shows what it unlocks.
+// The first victory over a main boss has a screen of its own, which shows what it unlocks. All others have a cutscene.
 void ShowEndOfBook(bool isFirstVictory) {
     const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
     if (!isFirstVictory || !unlocked) return Hud()->endWorldCutscene->SetActive(true);
     unlocked->killedBoss = EndWorldPanel::bossNumber; // of the main boss who died last
     unlocked->world = World::FindInstance()->worldIndex;
     unlocked->Object().SetActive(true);
+}
+
+void EndBook(bool isFirstVictory) {
+    World::FindInstance()->EndComic();
+    if (TorvexMultiplayer::IsClient())
+        TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends the next book's first page
+    ShowEndOfBook(isFirstVictory);
 }
 
 // The button that has closed a window does nothing else until it is released.
@@ -205,14 +212,13 @@ void InteractableItemUI::Update() {
     if (isItemGone) return CloseWithoutItem();
     if (DevicePopup::IsMenuCovered()) return;
 
-    EnsureDiplayedPlayerIsConnected();
+    EnsureDiplayedPlayerIsConnected();                                // or the window goes on for his friend
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
-
-    const int placeOfSwapButton = hasBackButton ? 1 : 0; // beside "Back"
+    const int placeOfSwapButton = hasBackButton ? 1 : 0;              // beside "Back"
     UpdateSwapButton(placeOfSwapButton);
     UpdateCoopPlayerMarker();
     if (EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
-    if (hasBackButton) RefreshBackButton(); // may close the window
+    if (hasBackButton) RefreshBackButton();
     DoDefaultTestActionIfNeeded();
 }
 
@@ -278,8 +284,8 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
-// Called in each frame. The second hero may leave while the window needs him: it was open for him, or his gold coin
-// would pay. Then it is handed over to the hero who stays, for whom a shop also counts the coins anew.
+// Called in each frame. When the second hero has left, his window is handed over to the one who stays. So is one of
+// the first hero that counts on the other's gold coin: it stays his, as he is alone, but a shop counts the coins anew.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
     const bool isOpenForSecond = displayedPlayerIndex == kSecondHero;
     const bool paysWithHisCoin = hasFreeItem && iPlayerWithGoldCoin == kSecondHero;
@@ -312,7 +318,7 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
 
 // Repeats what the other player has done in his copy of the window.
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
-    if (!MayPeerDo(actionIndex, IsOurs()))
+    if (!MayPeerDo(actionIndex, /*isPeersWindow=*/!IsOurs()))
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying = true; // so TellPeer doesn't send it back, and a client pays what the host could pay
     Guard(this, "the other player's action", [&] {
@@ -381,7 +387,7 @@ void InteractableItemUI::ReturnToPlay() {
     Renderer::SkipFirstPicture(); // or the room would flash up before another window or the turning page
     const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
     const bool isBookEnding = endOfBook && endOfBook->Object().IsActive();
-    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(true);
+    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(/*general=*/true);
     ComboSystem::RefreshCombos(); // none has run out meanwhile
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         IgnoreHeldButtons(*hero);
@@ -421,8 +427,8 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
-// Takes a gold coin from its owner. If he has more of them, they are offered again with the next prices that the window
-// shows.
+// Takes a gold coin from the hero whose coins the window has counted. The rest of them is counted again with the next
+// prices that it shows.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
     const Ref<PlatformerCharacter2D> owner = SessionData::FindInstance()->activePlayers.at(size_t(playerIdx));
     const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];
@@ -463,14 +469,9 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
         panel.DisplayInventoryItem(info.itemType, hero, offer);
 }
 
-// Called when any box has been answered. If it was the last one of its book, which the main boss leaves, the book ends.
+// Called when any box has been answered. Only the one that a main boss leaves ends the book.
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
-    const bool endsBook = package.lastPackageOnWorld;
-    if (!endsBook) return;
-    World::FindInstance()->EndComic();
-    if (TorvexMultiplayer::IsClient())
-        TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends the next book's first page
-    ShowEndOfBook(package.firstKilledBoss);
+    if (package.lastPackageOnWorld) EndBook(package.firstKilledBoss);
 }
 
 // A hero who came out of the epilogue by Death's portal may return there instead of taking what the box offers. The

@@ -52,10 +52,20 @@ void DestroyAllBut(const std::vector<Ref<InventoryItem>>& kept, const std::vecto
     }
 }
 
-// The hero looks as he does without items. Kills no longer count for the item that rewards so many of them.
+// The hero looks as he does without items, has no second gun, and his kills no longer count for the item that rewards
+// so many of them.
 void UndoItems(PlatformerCharacter2D& hero) {
+    const bool hasEverAppeared =
+        bool(hero.comboSystem); // he gets his combos then, and there was nothing to undo before
+    if (!hasEverAppeared) return;
     hero.SetItemsToDefaults();
     hero.comboSystem->enemyDeathCounter = 0;
+    if (hero.playerWeaponController) EmptyBackpack(*hero.playerWeaponController);
+}
+
+int CountStreamChallenges(const Ref<SceneObject>& votedItem) {
+    const ItemInfo& info = *votedItem->GetComponent<ItemInfo>();
+    return int(std::ranges::count_if(info.properties, ItemInfo::CheckIfPropertyIsStreamChallenge));
 }
 
 // Pays the hero for a challenge that the audience had voted for.
@@ -91,11 +101,7 @@ void Inventory::Clear(bool leaveBlessings) {
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     inventoryItems = kept;
 
-    const bool hasPlayed = player && player->comboSystem; // he gets his combos when he first appears
-    if (hasPlayed) {
-        UndoItems(*player);
-        if (player->playerWeaponController) EmptyBackpack(*player->playerWeaponController);
-    }
+    if (player) UndoItems(*player);
     RecalculateModifiers();
 }
 
@@ -190,15 +196,14 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
-// Called for each hero when the next book begins. What the audience has voted for ends then: the hero is paid for each
-// challenge, and loses all challenges and blessings, which are properties of one item. Returns whether he had a
-// challenge.
+// Called for each hero when the next book begins: pays him for the challenges that the audience has voted for. Then he
+// loses them, with its blessings, which are on the same item. Returns whether he had a challenge.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
-    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does this for all its heroes
+    // The client does this for all its heroes at the first message, and finds nothing left to do at the second.
+    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
     const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing);
     if (!votedItem) return false;
-    const std::vector<ItemInfo::Property>& voted = votedItem->GetComponent<ItemInfo>()->properties;
-    const auto challenges = std::ranges::count_if(voted, ItemInfo::CheckIfPropertyIsStreamChallenge);
+    const int challenges = CountStreamChallenges(votedItem);
     for (int i = 0; i < challenges; ++i) RewardStreamChallenge(player);
     player->inventory->Remove(votedItem);
     return challenges > 0;

@@ -71,5 +71,5 @@ private:
     void ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const;
     void AddPotions();
     void ColorGuns();
-    void ShowArmor() const;
+    void ShowArmorOnHud() const;
 };

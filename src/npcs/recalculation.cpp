@@ -116,7 +116,8 @@ void ResetDashColor(const PlatformerCharacter2D& hero, const Inventory& sums) {
     if (hasPlainDash) SetDashColor(hero, kPlainDash);
 }
 
-void NoteFullArmor(const Inventory& inventory) {
+// It is for a hero who wears all five pieces at once.
+void GrantFullArmorAchievement(const Inventory& inventory) {
     const Ref<GameData> profile = GameData::FindInstance();
     if (profile && inventory.CheckIfFullLoaded())
         profile->achievements[Index(GameData::AchievementName::FullLoadad)].conditionMet = true;
@@ -124,22 +125,21 @@ void NoteFullArmor(const Inventory& inventory) {
 }
 
 // Called after every change of what the hero wears, holds or has drunk. Adds all of that up anew, and passes the sums
-// on to whatever depends on them.
+// on to whatever depends on them. What has to ignore guns or potions is told before these are added.
 void Inventory::RecalculateModifiers() {
     player = GetComponent<PlatformerCharacter2D>();
     modifiers.assign(kModifierRules.size(), 0);
     if (!player) return;
 
     AddWornItems();
-    FitHealthToItems(player); // guns and potions give no health
+    FitHealthToItems(player);
     AddGunInHand();
-    LoadAmmunition(); // before the potions, which never change it
+    LoadAmmunition();
     ResetDashColor(*player, *this);
     AddPotions();
-
     ColorGuns();
-    ShowArmor();
-    NoteFullArmor(*this);
+    ShowArmorOnHud();
+    GrantFullArmorAchievement(*this);
 }
 
 // Adds the properties of all items that the hero wears. Some of them can be seen at once.
@@ -223,7 +223,7 @@ void Inventory::ColorGuns() {
 
 // Shows on the HUD's shield how much of the hero's armour is left. A hero without armour has no shield. It is set while
 // his half of the HUD is off, too: a friend who joins is dressed before that appears.
-void Inventory::ShowArmor() const {
+void Inventory::ShowArmorOnHud() const {
     const Ref<InGameUI> hud = Hud();
     const size_t hero = size_t(player->playerIndex);
     const bool hasShield = hud && hero < hud->armorShield.size() && hud->armorShield[hero];

@@ -131,8 +131,9 @@ void SecretEntrance::TakePlaceInRoom() {
 
 // A hero who stands nearer to something else that he can use sees only the bubble of that.
 void SecretEntrance::ShowBubble() const {
-    const bool isNearest = std::ranges::any_of(playersInRange, [this](const auto& hero) { return IsNearestTo(*hero); });
-    SetShown(canvasPopUp, isNearest && !UIButtons::IsHiddenForDevelopers());
+    const bool hasReader =
+        std::ranges::any_of(playersInRange, [this](const Hero& hero) { return HasAttentionOf(*hero); });
+    SetShown(canvasPopUp, hasReader && !UIButtons::IsHiddenForDevelopers());
 }
 
 // Called in each frame while the entrance is open. It stays so when the combo ends, and in a stored run.
@@ -152,12 +153,12 @@ void SecretEntrance::EnterWhenAsked() {
 }
 
 bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
-    return IsOpen() && IsNearestTo(hero);
+    return IsOpen() && HasAttentionOf(hero);
 }
 
-// Returns whether a hero who presses the use button here means the entrance. Whoever stands nearer to a box or a person
-// than to the wall means that, unless he touches the wall and it is open.
-bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
+// Returns whether a hero here looks at the entrance. Whoever stands nearer to a box or a person than to the wall looks
+// at that, unless he touches the wall and it is open.
+bool SecretEntrance::HasAttentionOf(const PlatformerCharacter2D& hero) const {
     if (wasVisited || !IsInRange(hero, *this)) return false;
     const float toWall = WayTo(*this, hero);
     const bool touchesWall = toWall < hero_measures::kWidth / 2 + kBeforeWall;
@@ -172,7 +173,7 @@ bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
 // It opens to the combo of a hero who is there. While nobody is, it looks open from afar if the hero who was there last
 // could get in by now.
 bool SecretEntrance::IsOpen() const {
-    if (couldPlayerEnter) return true;
+    if (couldPlayerEnter) return true; // it stays open
     const auto hasCombo = [this](const Hero& hero) { return hero->comboSystem->actualCombo >= requiredCombo; };
     const Hero lastVisitor = player;
     if (playersInRange.empty()) return hasCombo(lastVisitor);
@@ -215,10 +216,11 @@ void SecretEntrance::DiscoverSecretEntrance() {
     animator->SetTrigger("Show");
 }
 
-// Called when the bubble is written. It asks for the combo until the entrance is open, and then says how to enter.
+// Called each time that the bubble is written. It asks for the combo until the entrance is open, and then says how to
+// enter. The lines of the bubble are spaced for that text.
 std::string SecretEntrance::GetPopupText() {
     const bool isOpen = IsOpen();
-    bubbleAsksForCombo_ = !isOpen;
+    bubbleAsksForCombo_ = !isOpen; // so KeepOpen has it written anew
     canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isOpen);
     std::string text = LocalizedText(isOpen ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
     CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));

@@ -17,8 +17,8 @@ public:
     FIELDS(animator, requiredCombo)
     NEEDS("animator parameters: Show Hide Enabled", "children: PopUp")
 
-    bool IsNearestTo(const PlatformerCharacter2D& hero) const; // of all that he can use: then he sees only its bubble
-    bool IsMeantBy(const PlatformerCharacter2D& hero) const;   // who presses Use
+    bool HasAttentionOf(const PlatformerCharacter2D& hero) const; // then he sees only its bubble
+    bool IsMeantBy(const PlatformerCharacter2D& hero) const;      // who presses Use
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;
     void OpenPackage() override;

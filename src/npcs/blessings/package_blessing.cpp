@@ -26,8 +26,8 @@ ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier, const Plat
     return item ? item->GetComponent<ItemInfo>()->GetProperty(modifier) : nullptr;
 }
 
-// A hero carries his blessings on one item. He gets it with the first one, and keeps it for the others.
-void PackageBlessing::HandOverBlessingItem() {
+// A hero carries his blessings on one item, `playerBlessingItem`. He gets it with the first one.
+void PackageBlessing::EnsureHasBlessingItem() {
     const bool hasItem = bool(BlessingItemOf(*player));
     if (!hasItem) {
         InteractableItem::Accept(CreateItem(blessingItemPrefab)); // which lets both players steer again
@@ -38,7 +38,7 @@ void PackageBlessing::HandOverBlessingItem() {
 
 // Gives the hero a blessing. One that he has already becomes stronger.
 void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
-    HandOverBlessingItem();
+    EnsureHasBlessingItem();
     ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player);
     if (owned) {
         const ModifierRule& rule = kModifierRules.at(Index(blessing.modifier));
@@ -51,15 +51,15 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
 
 // Called when the hero leaves the giver, who then goes, too.
 void PackageBlessing::Leave() {
-    mayGo = !isGoingToBeDestroyed;
+    isVisitOver = !isGoingToBeDestroyed; // he can't go twice
     ConsumePackage();
 }
 
 // Called with each item that a hero gets, because most givers go then. This one stays, as he may give more blessings,
 // until the hero leaves him.
 void PackageBlessing::ConsumePackage() {
-    if (!mayGo) return;
-    mayGo = false;
+    if (!isVisitOver) return;
+    isVisitOver = false;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }

@@ -22,7 +22,7 @@ public:
     FIELDS(blessingPriceList)
 
     Item playerBlessingItem;
-    bool mayGo = false; // without it ConsumePackage does nothing, so that handing over the item doesn't end the visit
+    bool isVisitOver = false; // before that ConsumePackage does nothing, or handing over the item would end the visit
 
     virtual std::string GetBlessingContentJson() { return {}; } // for the other device
     static std::string Describe(const ItemInfo::Property& blessing);
@@ -34,7 +34,7 @@ public:
 protected:
     // The hero's from this giver, or nullptr.
     ItemInfo::Property* OwnedBlessing(Modifier modifier, const PlatformerCharacter2D& hero) const;
-    void HandOverBlessingItem(); // unless the hero has it already
+    void EnsureHasBlessingItem(); // `playerBlessingItem` is it then
     void Bless(const ItemInfo::Property& blessing);
 
 private:

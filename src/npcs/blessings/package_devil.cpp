@@ -39,7 +39,7 @@ public:
     void Accept(int index) {
         const BlessingProperty& offer = chosenPropertiesList.at(size_t(index));
         if (offer.modifier != Modifier::DevilInstantGold) return Bless(offer);
-        HandOverBlessingItem();
+        EnsureHasBlessingItem();
         GetComponent<SpawnCollectiblesOnDestroy>()->DropGold(kGoldBubbles, int(offer.modifierValue), kGoldLies,
                                                              kGoldFlies);
     }

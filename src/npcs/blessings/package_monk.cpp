@@ -86,7 +86,7 @@ void PackageMonk::GetChosenBlessing(int sizeOfBlessing, std::optional<std::strin
 }
 
 void PackageMonk::Accept(const Blessing& blessing) {
-    HandOverBlessingItem();
+    EnsureHasBlessingItem();
     if (blessing) Bless(*blessing);
 }
 

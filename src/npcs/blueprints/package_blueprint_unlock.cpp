@@ -53,13 +53,12 @@ void PackageBlueprintUnlock::GiveWayToOrdinaryBox() {
     Destroy(Object());
 }
 
-// Called when the box is opened. It goes without a window when the player has all blueprints of this book.
+// Called when the box is opened. The host draws its blueprints first, and the client's window waits for them. When the
+// player has all of this book, the box goes without a window.
 void PackageBlueprintUnlock::ChooseUI() {
-    if (chosenBlueprintsList.empty() && TorvexMultiplayer::IsHost()) {
-        ChooseBlueprints();
-        constexpr float kAtOnce = 0;
-        if (chosenBlueprintsList.empty()) Empty(kAtOnce);
-    }
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (isHost && chosenBlueprintsList.empty()) ChooseBlueprints();
+    if (isHost && chosenBlueprintsList.empty()) Empty(/*timeToDestroy=*/0);
     if (!isEmpty) UseWindow("BlueprintUnlockerUI");
 }
 
@@ -97,9 +96,10 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     RestoreUIControl();
 }
 
-// The box was in a trap, which had turned the room to pencil and shut it. After a moment that is drawn in ink again,
-// and it can be left.
+// The box was in a trap, which had turned the room to pencil and shut it. Now the room can be left, and after a moment
+// it is drawn in ink again.
 void PackageBlueprintUnlock::EndTrap() {
+    // This turns pencil to ink, too.
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();
     ComboSystem::Release(ComboHold::Trap);

@@ -131,23 +131,23 @@ bool SketchBlueprintUI::MayAccept() const {
     return !waitsForHostsChoice;
 }
 
-// Called when the main button was pressed, here or on the other device. It unlocks the blueprint that is shown, and
-// takes the item that is offered after the last one. `hostsNext` comes with the host's press: it is the blueprint that
-// follows.
+// Called when the main button was pressed, here or on the other device. It takes the item if one is offered, and
+// unlocks the blueprint that is shown otherwise. A press of the host's player says which blueprint follows.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     const bool mayPress = fromMessage || MayAccept();
     if (IsClosing() || !mayPress) return;
     if (!selectedBlueprint) return LeaveWithoutBlueprint();
     if (showItem) return TakeItem();
-
-    UnlockShown();
-    const bool isHostsPress = !fromMessage && TorvexMultiplayer::IsHost();
-    const Selection next = isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
-    ShowNext(next);
+    UnlockShown(); // so that it isn't drawn again
+    ShowNext(fromMessage ? hostsNext : DrawNextAsHost());
 }
 
-// Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the
-// host chooses blueprints, so none follows when the client's player has pressed.
+// Only the host chooses blueprints, so none follows when the client's player has pressed.
+SketchBlueprintUI::Selection SketchBlueprintUI::DrawNextAsHost() {
+    return TorvexMultiplayer::IsHost() ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : std::nullopt;
+}
+
+// Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none.
 void SketchBlueprintUI::ShowNext(Selection next) {
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next)

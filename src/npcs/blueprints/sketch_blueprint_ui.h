@@ -43,6 +43,7 @@ private:
     void FollowReveal();
     void ShowChoice();
     void UnlockShown() const;
+    static Selection DrawNextAsHost();
     void ShowNext(Selection next);
     void ShowBlueprint();
     void GoOnWith(Selection blueprint);

@@ -27,10 +27,10 @@ void PackageGeneral::Start() {
     if (wasUsedUp) Object().SetActive(false);
 }
 
-// Called on the device whose hero has accepted: shows what only that player needs, and begins the attempt. The hero
-// does it alone, so his friend is set aside.
+// Called on the device whose hero has accepted. It shows the tip that his player needs, and does what both devices do
+// for an attempt. The hero makes it alone, so his friend is set aside.
 void PackageGeneral::StartChallenge() {
-    if (started) return;
+    if (started) return;                    // until the attempt has an outcome
     Hud()->ForceHideChallangeCompleteGui(); // that of an earlier attempt
     if (onLevelTipTextObject) ShowTip();
     StartChallengePrepareRoom();
@@ -50,14 +50,12 @@ void PackageGeneral::ShowTip() {
     if (UIButtons::IsHiddenForDevelopers()) onLevelTipTextObject->SetActive(false);
 }
 
-// Called on both devices when a hero has accepted: an attempt begins. The room is shut for it, and the General steps
-// aside until it has an outcome.
+// Begins an attempt, on both devices. The room is shut, and the General steps aside, until that has an outcome.
 void PackageGeneral::StartChallengePrepareRoom() {
-    const bool hasBegun = isUndecided;
-    if (hasBegun) return;
+    if (isUndecided) return; // it has begun already
     isUndecided = true;
     ++numAttempts;
-    PackageChallenge::StartChallenge(); // what begins with every challenge
+    PackageChallenge::StartChallenge(); // as every challenge begins
     StartChallengeObject();
     ShutRoom();
     StepAside();

@@ -350,12 +350,16 @@ void InteractableItem::DropHealth() const {
 void InteractableItem::AbsorbDropInk(int ink, const std::string& itemName) {
     ReportAbsorbed(itemName);
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
-    drops.killerPlatformerCharacter2D = player;
+    drops.killerPlatformerCharacter2D = player;                                    // to whom the drops fly
     if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
-
     DropHealthForAbsorbing(drops);
-    packageValue = ink;      // `drops` looks here how much it is
-    drops.OnDestroyCustom(); // as if the box had been destroyed
+    DropInkOfBox(drops, ink);
+}
+
+// Drops ink in the way in which a destroyed box does, of which `packageValue` says how much it holds.
+void InteractableItem::DropInkOfBox(SpawnCollectiblesOnDestroy& drops, int ink) {
+    packageValue = ink;
+    drops.OnDestroyCustom();
 }
 
 void InteractableItem::DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const {

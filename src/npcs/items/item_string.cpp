@@ -208,10 +208,15 @@ void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     InteractableItem::PickUpItem(item, hero, gun ? gun->slot : kNoSlot, /*forceOverrideSlot=*/true);
 }
+
+// Of his two guns, the hero holds the same one as when his run was stored.
+void HoldStoredGun(PlayerWeaponController& hands) {
+    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
+}
 }
 
-// Returns an item as text: the name of its type, and then its values with tags around them. Where the hero has nothing
-// of a type, there is only the name.
+// Returns an item as text: its type, whose name is handed in, and then its values with tags around them. Where the hero
+// has nothing of a type, there is only the name.
 std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
     if (!tempItem) return itemJsonString;
     const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
@@ -300,18 +305,14 @@ std::string Inventory::ActualItemsToJson() const {
     return text;
 }
 
-// Gives the hero all items of a stored inventory, each in place of what he has of its type. He holds the same gun as
-// when it was stored.
+// Gives the hero all items of a stored inventory, each in place of what he has of its type.
 void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
     const std::vector<std::string> entries = CommonTools::Split(jsonString, '|');
     CheckRange("a hero's items", entries.size(), size_t(0), kMostItems);
     for (const std::string& entry : entries)
         if (const Item item = MakeFromEntry(entry, hero)) ReturnToHero(item, hero);
     hero->inventory->RecalculateModifiers();
-
-    PlayerWeaponController& hands = *hero->playerWeaponController;
-    const bool holdsOtherGun = hands.chosenSlot != hands.fromSaveChosenSlotNumber; // of his two
-    if (holdsOtherGun) hands.SwapWeapon();
+    HoldStoredGun(*hero->playerWeaponController);
 }
 
 // Returns those entries of a stored inventory that the game mode doesn't allow. The list ends at one that can't be

@@ -437,8 +437,8 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
-// Rolls an item that suits the hero whom this serves, and returns its template. Afterwards `chosenTypeIdx` is the type
-// that was rolled last, and `chosenItemIdx` the item's place among the candidates that were left.
+// Rolls an item that suits the hero whom this serves, and returns its template. A new player's profile notes it by what
+// the roll has left in these two members: its type, and its place among the candidates.
 Item InteractableItem::GetChosenItem(ItemType type) {
     const Item rolled = ItemRoll(*this, type).Run();
     if (rolled) NoteForNewPlayer(rolled, chosenTypeIdx, chosenItemIdx);

@@ -82,8 +82,8 @@ std::vector<SeenItem> ReadSeenItems() {
     return seenItems;
 }
 
-// Returns the item to which a record points. Returns none for a gun, and when the item doesn't exist any more.
-Ref<SceneObject> FindSeenBesideGuns(const SeenItem& seen, const std::vector<TemplateListWrapper>& lists) {
+// Returns the item to which a record points, unless that is a gun or doesn't exist any more.
+Ref<SceneObject> FindSeenUnlessGun(const SeenItem& seen, const std::vector<TemplateListWrapper>& lists) {
     for (const TemplateListWrapper& group : lists) {
         const bool holdsGuns = bool(FirstGunOf(group));
         if (holdsGuns || !IsListOf(seen.type, group)) continue;
@@ -108,9 +108,11 @@ std::vector<Modifier> ImprovementsFor(int clipSize) {
     return suitable;
 }
 
-void StrikeFromRewards(const Package& box) {
+// The hero has opened the reward that he carried. The message that opens his next one mustn't find this one any more.
+void EndAsReward(Package& box) {
     std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
                   [&](const SessionData::CompletedChallenge& outcome) { return outcome.challengeReward == &box; });
+    box.challengeRewardPackage = false;
 }
 }
 
@@ -126,10 +128,9 @@ bool Package::EndsSecretRoom() const {
 // Decides what kind of box it is, which depends on its room, and shows it as such.
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
-    InteractableItem::Start(); // makes a trap of some boxes
-
+    InteractableItem::Start(); // lists what may be in the box, which is only the fixed item if there is one
     if (IsLeftByBoss(*this)) isGolden = true;
-    if (isGolden) Disarm();
+    if (isGolden) Disarm(); // the start has made traps of some boxes
     isBasic = !isGolden && !challengeRewardPackage;
     secretReward = EndsSecretRoom();
     SetProperGraphics();
@@ -191,12 +192,12 @@ Package::Items Package::GetFinalPossibleItemsList() {
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     for (const SeenItem& seen : ReadSeenItems()) {
         RemoveWeaponType(seen, storedItemsList);
-        if (const Item item = FindSeenBesideGuns(seen, storedItemsList)) Exclude(item);
+        if (const Item item = FindSeenUnlessGun(seen, storedItemsList)) ExcludeFromRolls(item);
     }
     return storedItemsList;
 }
 
-void Package::Exclude(const Item& item) {
+void Package::ExcludeFromRolls(const Item& item) {
     const bool isExcluded = std::ranges::count(exludedItems, item) > 0;
     if (!isExcluded) exludedItems.push_back(item);
 }
@@ -268,10 +269,12 @@ Package::Item Package::RollOffer() {
     return offer;
 }
 
-// Called when the host has opened the box. Returns what is in it as text, for the client. The box of a secret room
-// holds amounts of gold and health, which its open window has.
+// Called when the host has opened the box, and with it a window. Returns what is in it as text, for the client.
 std::string Package::ToJson() {
-    if (HoldsSecretReward()) return UIRoot::Get()->challengeRewardUi->challengeReward->Amounts();
+    if (HoldsSecretReward()) {
+        const Ref<ChallengeReward> shown = UIRoot::Get()->challengeRewardUi->challengeReward; // made for this window
+        return shown->Amounts();
+    }
     if (!instantiated) return {};
     const std::string typeName = NameOf(instantiated->GetComponent<ItemInfo>()->itemType);
     return ItemInfo::GetItemJsonString(instantiated, typeName);
@@ -375,11 +378,11 @@ void Package::ChooseInk(int overridePackageValue) {
 
 // Called when the hero has taken what is in the box, or its ink. The box goes, and with it whatever waited for that.
 void Package::ConsumePackage() {
-    const bool wasLeftByBoss = isGolden && !challengeRewardPackage;
-    if (challengeRewardPackage) StrikeFromRewards(*this);
-    challengeRewardPackage = false; // the message that opens the next one mustn't find this
+    const bool wasCarriedByHero = challengeRewardPackage; // as the reward of a challenge
+    if (wasCarriedByHero) EndAsReward(*this);
     GiveGrenadesOfSkill();
     Vanish();
+    const bool wasLeftByBoss = isGolden && !wasCarriedByHero;
     if (wasLeftByBoss) LetHeroesLeaveBoss();
 }
 
@@ -394,19 +397,19 @@ void Package::LetHeroesLeaveBoss() {
     ComboSystem::Release(ComboHold::Boss);
 }
 
-// Improves one value of the gun in the box, if that is legendary, and lists the improvement among its properties. What
-// suits the gun depends on the size of its clip. Returns that size, which itself stays as it is.
+// Improves the gun in the box if it is legendary: one of the values that are handed in, and the list of its properties.
+// Returns the new size of its clip.
 int Package::EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
     const std::vector<Modifier> suitable = ImprovementsFor(clipSize);
-    const Modifier improved = RandomOf(suitable);
-    const bool reloadsOften = clipSize <= 2;
-    if (improved == Modifier::EnhancedDamage) damage *= 1.5f;
-    if (improved == Modifier::EnhancedFireRate) fireRate *= 1.5f;
-    if (improved == Modifier::EnhancedReloadingSpeed) reloadTime *= reloadsOften ? 0.66f : 0.5f;
-    Log("Improved: ", NameOf(improved));
-    instantiated->GetComponent<ItemInfo>()->properties.push_back({improved, 0});
-    return clipSize;
+    const Modifier improvement = RandomOf(suitable);
+    Log("Improved: ", NameOf(improvement));
+    instantiated->GetComponent<ItemInfo>()->properties.push_back({improvement, 0});
+
+    if (improvement == Modifier::EnhancedDamage) damage *= 1.5f;
+    if (improvement == Modifier::EnhancedFireRate) fireRate *= 1.5f;
+    if (improvement == Modifier::EnhancedReloadingSpeed) reloadTime *= clipSize <= 2 ? 0.66f : 0.5f;
+    return clipSize; // a better clip is only a property, and holds no more shots
 }
 
 // For developers: gives the hero the item of that name, out of a box that nobody sees.

@@ -52,7 +52,7 @@ private:
     Item RollOffer();
     Item ChooseTemplate();
     Item TakeNextOfIntroduction();
-    void Exclude(const Item& item);
+    void ExcludeFromRolls(const Item& item);
     void TellClientOfTwoItems() const;
     void FindRandomBonus() const;
 

@@ -52,8 +52,7 @@ void ChestUI::ShowStage(bool isOpen) {
 // Shows what the displayed hero has to pay for the closed chest.
 void ChestUI::RefreshLayout() {
     const int price = packageChest->openPrice;
-    const bool hasGoldCoin = CheckItemGoldCoin();
-    OfferGoldCoins(hasGoldCoin);
+    OfferGoldCoins(/*areTaken=*/true);
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
     NotePriceOnMap(price);
 }
@@ -101,7 +100,7 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 void ChestUI::ShowItem() {
     ShowStage(/*isOpen=*/true); // there is nothing more to pay
     IgnorePressesFor(kGlance);
-    OfferGoldCoins(/*areOffered=*/false);
+    OfferGoldCoins(/*areTaken=*/false);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());
 }

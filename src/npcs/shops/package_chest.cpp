@@ -29,18 +29,18 @@ void PackageChest::OpenPackage() {
     if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
 }
 
-// Called when a hero has the chest opened: rolls what is in it. Nobody can use the chest again.
+// Called when a hero has the chest opened. Rolls `chosenItem`, which is in it, and uses the chest up.
 void PackageChest::ChooseItem() {
     const Item rolled = CreateItem(GetChosenItem(kAnyType));
     if (!rolled) return;
-    overwrittenValues = false; // it gets random properties also in a stored run, which only knows the chest's price
+    // It is a new item, which gets random properties, even if a stored run has set the chest's price.
+    overwrittenValues = false;
     chosenItem = CreateShopItem(rolled);
     RememberOffer(chosenItem);
     ConsumePackage();
 }
 
-// Called when the other device has opened the chest: makes the item that was rolled there. Nobody can use the chest
-// again.
+// Called when the other device has opened the chest. Makes `chosenItem` as it was rolled there, and uses the chest up.
 void PackageChest::ReadItem(std::string_view text) {
     overwrittenValues = true; // the text lists the item's random properties, too
     const std::string_view firstEntry = text.substr(0, text.find('|'));

@@ -57,17 +57,15 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
-// Fills the shop with the wares that a stored run or the host has listed, some of which may be sold. Without such a
-// list, new ones are rolled.
+// Fills the shop with new wares, or with those that a stored run or the host has listed, of which some may be sold.
 void PackageShop::GenerateNewItems() {
-    const bool hasRecord = overwrittenValues; // which also says what is still for sale
-    if (!hasRecord) isItemAvaiable.clear();
-    const bool areWaresListed = hasRecord && !jsonItemsString.empty();
-    if (areWaresListed)
+    const bool hasRecord = overwrittenValues;
+    if (!hasRecord) isItemAvaiable.clear(); // else it is part of the record
+    if (hasRecord && !jsonItemsString.empty())
         ReadWares();
     else
         RollWares();
-    isItemAvaiable.resize(itemsInShop.size(), true);
+    isItemAvaiable.resize(itemsInShop.size(), true); // what is new is for sale
     for (const Item& item : itemsInShop) PrepareWare(item);
     ListPrices();
 }

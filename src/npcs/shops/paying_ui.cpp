@@ -27,8 +27,8 @@ bool PayingUI::CanPay(int price) const {
     return survives || RepeatsHost();
 }
 
-// Finds the hero whose gold coins pay here, instead of any price in gold, and remembers him. Returns whether there is
-// one. When both heroes have coins, the second pays.
+// Finds the hero whose gold coins pay here, in place of any price in gold: `iPlayerWithGoldCoin` is he, if this returns
+// true. When both heroes have coins, the second pays.
 bool PayingUI::CheckItemGoldCoin() {
     if (currency != Currency::GoldenInk) return false;
     const auto& heroes = SessionData::FindInstance()->activePlayers;
@@ -41,11 +41,11 @@ bool PayingUI::CheckItemGoldCoin() {
     return false;
 }
 
-// Lets the gold coins of the hero whom CheckItemGoldCoin has found pay the next ware, and shows their number. Without
-// an offer, the hero pays the price.
-void PayingUI::OfferGoldCoins(bool areOffered) {
+// Called before prices are shown. If gold coins are taken for them, and a hero has any, these pay the next ware.
+void PayingUI::OfferGoldCoins(bool areTaken) {
     goldCoins.clear();
-    if (areOffered) {
+    const bool hasOwner = areTaken && CheckItemGoldCoin();
+    if (hasOwner) {
         const auto& heroes = SessionData::FindInstance()->activePlayers;
         const PlatformerCharacter2D& owner = *heroes.at(size_t(iPlayerWithGoldCoin));
         goldCoins = owner.inventory->GetItemsByProperty(Modifier::FreeItemInShop);

@@ -32,7 +32,7 @@ constexpr int kNoSlot = -1;
 
 // Called when the shop's window opens.
 void ShopUI::Enabled() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // pays what is still being counted
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // pays him the ink of his last combo
     PayingUI::Enabled();
     const bool isPlayersFirstShop = !TutorialUI::WasFollowed(TutorialUI::Hint::Shop);
     SetShown(tutorial, ExplainsGold() && isPlayersFirstShop);
@@ -62,13 +62,12 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Shows all wares as the hero whose window it is gets them: his items may change the prices. Called when the window
-// opens, after each purchase, and when it is handed over.
+// Prices and shows all wares for the hero whose window it is, when it opens, is handed over, or he has bought
+// something.
 void ShopUI::ShopState() {
-    GrantBonusesOf(*DisplayedHero());
+    GrantBonusesOf(*DisplayedHero()); // which change the prices
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
-    const bool canPayWithCoin = takesCoins && CheckItemGoldCoin();
-    OfferGoldCoins(canPayWithCoin);
+    OfferGoldCoins(takesCoins);
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
@@ -185,7 +184,7 @@ void ShopUI::TakeMoney(int price) {
 // Hands over a ware that is paid for. The window stays open for the others.
 void ShopUI::BuyItem(int itemIndex) {
     package->DropHealthByChance();
-    if (itemIndex == randomFreeItem) package->wasFreeItemTaken = true;
+    if (itemIndex == randomFreeItem) package->wasFreeItemTaken = true; // or ShowWares would make another one free
     package->Accept(itemIndex);
     InteractableItem::AssignUIControl(DisplayedHero()); // the shop has let both players steer again
     ShowWares();
@@ -212,8 +211,8 @@ void ShopUI::RenewWares() {
     ShowWares();
 }
 
-// Called in each frame. The prompt that hands the window over is useless to a hero who plays alone. If he may exchange
-// the wares, the prompt for that is in its place.
+// Called in each frame. A hero who plays alone has nobody to whom he could hand the window over. If he may exchange the
+// wares, that has its prompt where the other one would be.
 void ShopUI::UpdateSwapButton(int place) {
     if (!CanReroll()) return PayingUI::UpdateSwapButton(place);
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(place));
@@ -245,7 +244,6 @@ void ShopUI::Update() {
     const bool hasClosed = !Object().IsActive();
     if (hasClosed) return;
     RefreshSideUIButtons();
-
     const bool wasHandedOver = controllerBefore != CurrentController();
     if (wasOurs && !wasHandedOver) ListenForKeys(); // the press that hands it over does nothing else
 }

@@ -38,7 +38,7 @@ public:
     }
 
     void ConsumePackage() override {
-        if (mayGo) OpenBlockades();
+        if (isVisitOver) OpenBlockades();
         PackageBlessing::ConsumePackage();
     }
 
