@@ -57,7 +57,7 @@ void StrikeFromRoom(Level& room, bool leavesRoomEmpty) {
 }
 
 // In trailers, boxes and people are only seen in the rooms of bosses.
-bool IsRoomClearedForTrailer() {
+bool IsHiddenInTrailer() {
     if (!IsTrailerBuild()) return false;
     const Level& room = *CurrentRoom();
     const bool isOfBoss = room.HasBoss() || room.isMainBossLevel;
@@ -83,12 +83,17 @@ void FindParts(InteractableItem& item) {
     if (!item.levelSettings) item.levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
 }
 
-// Returns the hero whose button the bubble has to name: the one whom the item serves, or another who stands there if he
-// has gone away. A friend online reads the bubble on his own device, so this one names the button of its own hero.
-Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
+// Returns the hero who will use the item: the one whom it serves, or another who stands there if he has gone away.
+Ref<PlatformerCharacter2D> LikelyUserOf(const InteractableItem& item) {
     const std::vector<InteractableItem::Hero>& heroesThere = item.playersInRange;
     const bool hasServedHeroLeft = !heroesThere.empty() && !std::ranges::count(heroesThere, item.player);
-    const Ref<PlatformerCharacter2D> user = hasServedHeroLeft ? heroesThere.front() : item.player;
+    return hasServedHeroLeft ? heroesThere.front() : item.player;
+}
+
+// Returns the hero whose button the bubble has to name. A friend online reads the bubble on his own device, so this one
+// names the button of its own hero.
+Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
+    const Ref<PlatformerCharacter2D> user = LikelyUserOf(item);
     if (user->isLocalPlayer) return user;
     const int otherHero = 1 - user->playerIndex; // there are two
     return SessionData::FindInstance()->players.at(otherHero);
@@ -177,7 +182,7 @@ void InteractableItem::Start() {
     FindParts(*this);
     RollTraps(); // the room's settings, which were just found, may forbid them
     Texts::WhenLanguageChanged().Add(*this, [this] { RefreshLocalizedText(); });
-    if (IsRoomClearedForTrailer()) Object().SetActive(false);
+    if (IsHiddenInTrailer()) Object().SetActive(false);
 }
 
 // The start of a derived class may have disarmed the traps.
@@ -263,8 +268,10 @@ void InteractableItem::Update() {
     if (challengeRewardPackage) ReserveUseButton();
     DecideWhetherOffered();
     const bool isSeen = IsInSightOfHero(*this);
-    if (isSeen) ComboSystem::RefreshCombos(); // none runs out beside an item
-    if (isSeen) MarkRoomOnMap();
+    if (isSeen) {
+        ComboSystem::RefreshCombos(); // none runs out beside an item
+        MarkRoomOnMap();
+    }
     const bool attacks = isSeen && isMonsterTrap && TorvexMultiplayer::IsHost();
     if (attacks) return EnablePackageMonster(); // in place of this box
 

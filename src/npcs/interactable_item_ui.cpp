@@ -284,8 +284,8 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
-// Called in each frame. When the second hero has left, his window is handed over to the one who stays. So is one of
-// the first hero that counts on the other's gold coin: it stays his, as he is alone, but a shop counts the coins anew.
+// Called in each frame. When the second hero has left, his window goes on for the one who stays. A window in which his
+// gold coin would have paid is handed over, too, because a shop then counts the coins anew.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
     const bool isOpenForSecond = displayedPlayerIndex == kSecondHero;
     const bool paysWithHisCoin = hasFreeItem && iPlayerWithGoldCoin == kSecondHero;

@@ -55,8 +55,7 @@ void DestroyAllBut(const std::vector<Ref<InventoryItem>>& kept, const std::vecto
 // The hero looks as he does without items, has no second gun, and his kills no longer count for the item that rewards
 // so many of them.
 void UndoItems(PlatformerCharacter2D& hero) {
-    const bool hasEverAppeared =
-        bool(hero.comboSystem); // he gets his combos then, and there was nothing to undo before
+    const bool hasEverAppeared = bool(hero.comboSystem); // he gets his combos then
     if (!hasEverAppeared) return;
     hero.SetItemsToDefaults();
     hero.comboSystem->enemyDeathCounter = 0;

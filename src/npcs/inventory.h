@@ -67,7 +67,7 @@ private:
     void Add(Modifier modifier, float value) { modifiers.at(Index(modifier)) += value; }
     void AddWornItems();
     void AddGunInHand();
-    void LoadAmmunition() const;
+    void FitAmmunitionToGun() const;
     void ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const;
     void AddPotions();
     void ColorGuns();

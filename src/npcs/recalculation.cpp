@@ -73,8 +73,8 @@ void RevealMap() {
     if (world && world->worldMap) world->worldMap->RevealMap();
 }
 
-// A few properties can be seen as long as the hero wears them: on the map, or in the colour of his dash. Of two
-// colours, that of the later item counts.
+// A few properties can be seen: they reveal the map, or colour the hero's dash. Of two colours, that of the later item
+// counts.
 void ShowEffect(const ItemInfo::Property& property, const PlatformerCharacter2D& hero) {
     const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
     if (effect == Effect::RevealsMap && property.modifierValue > 0) RevealMap();
@@ -125,16 +125,16 @@ void GrantFullArmorAchievement(const Inventory& inventory) {
 }
 
 // Called after every change of what the hero wears, holds or has drunk. Adds all of that up anew, and passes the sums
-// on to whatever depends on them. What has to ignore guns or potions is told before these are added.
+// on to whatever depends on them.
 void Inventory::RecalculateModifiers() {
     player = GetComponent<PlatformerCharacter2D>();
     modifiers.assign(kModifierRules.size(), 0);
     if (!player) return;
 
     AddWornItems();
-    FitHealthToItems(player);
+    FitHealthToItems(player); // guns and potions give no health
     AddGunInHand();
-    LoadAmmunition();
+    FitAmmunitionToGun(); // potions never change it
     ResetDashColor(*player, *this);
     AddPotions();
     ColorGuns();
@@ -169,7 +169,7 @@ void Inventory::AddGunInHand() {
 }
 
 // Gives the guns in hand the bullets that suit their properties. Both guns of a pair shoot the same ones.
-void Inventory::LoadAmmunition() const {
+void Inventory::FitAmmunitionToGun() const {
     const Ref<Firearm> gun = GunInHand(*player);
     if (!gun) return;
     const bool hasOwnAmmunition = gun->hasExplodingAmmo || gun->keepCustomAmmo;

@@ -101,8 +101,8 @@ void SecretEntrance::Start() {
     SetShown(canvasPopUp, false);
 }
 
-// Called in each frame. The entrance shows itself to a hero who is there, opens when his combo is high enough, and then
-// waits for him to press the button.
+// Called in each frame, in place of the update that other items have. The entrance shows itself to a hero who is there,
+// opens when his combo is high enough, and then waits for him to press the button.
 void SecretEntrance::Update() {
     if (!positionAdjusted) TakePlaceInRoom();
     if (wasVisited) { // it works only once
@@ -199,7 +199,8 @@ void SecretEntrance::MarkBorder() {
     const float outward = LevelEntrance::DirectionToVector(entrance->direction).x;
     const float borderShift = outward * CurrentRoom()->entranceAddOffset; // the border was moved by so much
     const float signOffset = isLeft ? kSignOnLeft : kSignOnRight;
-    const Vec3 place = entrance->entranceAdd->Position() + Vec3(borderShift + signOffset, 0);
+    const Vec3 openingInBorder = entrance->entranceAdd->Position();
+    const Vec3 place = openingInBorder + Vec3(borderShift + signOffset, 0);
     secretBorderAddon = Instantiate(RandomOf(signs), place, Rotation(0), Object().Parent());
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }

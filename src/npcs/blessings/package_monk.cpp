@@ -36,6 +36,13 @@ std::array<int, kOutcomes> OddsOf(const DonationOdds& donation) {
 std::array<float, 3> GradesOf(const PackageBlessing::BlessingProperty& entry) {
     return {entry.modifierValue, entry.largeModifierValue, entry.largestModifierValue};
 }
+
+// Lists what each `Outcome` gives of a blessing.
+std::array<PackageMonk::Blessing, kOutcomes> OutcomesOf(const PackageBlessing::BlessingProperty& entry) {
+    const auto [normal, large, largest] = GradesOf(entry);
+    const auto graded = [&](float value) { return ItemInfo::Property{entry.modifier, value}; };
+    return {std::nullopt, graded(normal), graded(large), graded(largest)};
+}
 }
 
 // A blessing has to do something for the hero. One that he has already is only raised up to a limit.
@@ -52,15 +59,16 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     return highestAfter <= float(entry.maxBlessingValue);
 }
 
-// Draws what a donation brings: nothing, or one of the blessings that suit the hero, in one of three grades.
+// Draws what a donation of that size brings: nothing, or one of the blessings that suit the hero, in one of three
+// grades.
 PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
     const std::array<int, kOutcomes> odds = OddsOf(kDonationOdds[sizeOfBlessing]);
-    std::vector<Blessing> outcomes; // four for each blessing, in the order of `odds`
-    std::vector<int> weights;       // of each outcome
+    std::vector<Blessing> outcomes;
+    std::vector<int> weights; // of each outcome
     for (const BlessingProperty& entry : blessingProperties) {
         if (!CanGive(entry)) continue;
-        outcomes.push_back({}); // nothing: once for each blessing, so that its chance doesn't depend on their number
-        for (const float value : GradesOf(entry)) outcomes.push_back(ItemInfo::Property{entry.modifier, value});
+        const std::array<Blessing, kOutcomes> ofBlessing = OutcomesOf(entry);
+        outcomes.insert(outcomes.end(), ofBlessing.begin(), ofBlessing.end());
         weights.insert(weights.end(), odds.begin(), odds.end());
     }
     if (outcomes.empty()) return {};

@@ -264,14 +264,13 @@ void SketchBlueprintUI::Reject() {
     Finish();
 }
 
-// Called when the item has become ink. The next run would offer the item again if the player closed the game now. It
-// must not if he keeps the ink then, or he would have both. He loses the ink in hard modes, and when the run goes on
-// from an older record.
+// Called when the item has become ink. If the player closed the game now, the next run would offer him the item again.
+// That is only right if he loses the ink by that, or he would have both.
 void SketchBlueprintUI::ForgetGiftIfInkIsSafe() const {
     GameData& profile = *GameData::FindInstance();
-    const bool hasOlderRecord = !profile.jsonSavedWorld.empty();
-    const bool keepsInk = !IsHardOrHarder() && !hasOlderRecord;
-    if (keepsInk) profile.unstoredGift.reset();
+    const bool goesOnFromOlderRecord = !profile.jsonSavedWorld.empty();
+    const bool wouldLoseInk = IsHardOrHarder() || goesOnFromOlderRecord;
+    if (!wouldLoseInk) profile.unstoredGift.reset();
 }
 
 // Closes the window, and sends away the woman who has unlocked the blueprints.

@@ -34,12 +34,12 @@ constexpr int kDevilHealth = 10;
 constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
 
 // Returns a random number within a tenth of `value`.
-template <class Number> Number Around(Number value) {
+template <class Number> Number WithinTenthOf(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
 // Rounds to tenths, hundredths or other parts.
-template <int parts> float RoundTo(float value) {
+template <int parts> float RoundToParts(float value) {
     return float(Round(value * parts)) / parts;
 }
 
@@ -124,16 +124,16 @@ Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
 // lasts varies, too. The damage of its turret or drone grows with the books, and stays as it is found.
 void VaryPower(SuperPowerParameters& values) {
     values.duration = int(Random(float(values.duration), float(values.duration) * 1.2f));
-    values.requiredCharges = Around(values.requiredCharges);
+    values.requiredCharges = WithinTenthOf(values.requiredCharges);
     switch (values.power) {
-    case Powers::IceBlast: values.radius = std::max(1.f, Around(values.radius)); break;
+    case Powers::IceBlast: values.radius = std::max(1.f, WithinTenthOf(values.radius)); break;
     case Powers::OverCharge:
-        values.rageCriticalModifier = Around(values.rageCriticalModifier);
-        values.rageWeaponSpeedModifier = RoundTo<10>(values.rageWeaponSpeedModifier * Random(1.1f, 1.3f));
+        values.rageCriticalModifier = WithinTenthOf(values.rageCriticalModifier);
+        values.rageWeaponSpeedModifier = RoundToParts<10>(values.rageWeaponSpeedModifier * Random(1.1f, 1.3f));
         break;
-    case Powers::BulletTime: values.timeModifier = RoundTo<100>(values.timeModifier * Random(0.9f, 1.2f)); break;
-    case Powers::AutoTurret: values.turretDamage = Around(values.turretScaledDamage()); break;
-    case Powers::AutoDrone: values.droneDamage = Around(values.droneScaledDamage()); break;
+    case Powers::BulletTime: values.timeModifier = RoundToParts<100>(values.timeModifier * Random(0.9f, 1.2f)); break;
+    case Powers::AutoTurret: values.turretDamage = WithinTenthOf(values.turretScaledDamage()); break;
+    case Powers::AutoDrone: values.droneDamage = WithinTenthOf(values.droneScaledDamage()); break;
     default: break;
     }
 }

@@ -209,6 +209,14 @@ void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
     InteractableItem::PickUpItem(item, hero, gun ? gun->slot : kNoSlot, /*forceOverrideSlot=*/true);
 }
 
+std::vector<Item> GunsAndWornItems(const PlatformerCharacter2D& hero, const Inventory& inventory) {
+    std::vector<Item> items;
+    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) items.push_back(gun->Object());
+    for (const Ref<InventoryItem>& worn : inventory.inventoryItems)
+        if (worn) items.push_back(worn->Object());
+    return items;
+}
+
 // Of his two guns, the hero holds the same one as when his run was stored.
 void HoldStoredGun(PlayerWeaponController& hands) {
     if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
@@ -291,16 +299,10 @@ std::string Inventory::ActualItemsToJson() const {
     InteractableItem::Items written;
     for (size_t type = 0; type < Index(ItemType::NumTypes); ++type) {
         Item firstOfType; // is set to the item that the entry is about
-        const std::string entry = ItemInfo::CreateItemJson(ItemType(type), hero, firstOfType);
-        text += entry + '|';
+        text += ItemInfo::CreateItemJson(ItemType(type), hero, firstOfType) + '|';
         written.push_back(firstOfType);
     }
-
-    InteractableItem::Items gunsAndWorn;
-    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) gunsAndWorn.push_back(gun->Object());
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (item) gunsAndWorn.push_back(item->Object());
-    for (const Item& item : gunsAndWorn)
+    for (const Item& item : GunsAndWornItems(hero, *this))
         if (!std::ranges::count(written, item)) text += ListEntryOf(item);
     return text;
 }

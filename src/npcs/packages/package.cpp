@@ -221,13 +221,10 @@ Package::Item Package::TakeNextOfIntroduction() {
     const bool isInFirstRoom =
         World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
     const bool isFurtherRun = nextStep > 0;
-    if (isInFirstRoom && isFurtherRun) {
-        const size_t repeatedStep = RandomOf(kFirstRoomSteps);
-        return RandomOf(storedItemsExpoSequence.at(repeatedStep).list);
-    }
-
-    const std::vector<Item>& items = storedItemsExpoSequence.at(size_t(nextStep)).list;
-    ++nextStep;
+    const bool repeatsStep = isInFirstRoom && isFurtherRun;
+    const size_t step = repeatsStep ? RandomOf(kFirstRoomSteps) : size_t(nextStep);
+    const std::vector<Item>& items = storedItemsExpoSequence.at(step).list;
+    if (!repeatsStep) ++nextStep;
     return RandomOf(items);
 }
 

@@ -72,7 +72,7 @@ void InteractableItem::EnableSkullTrap() {
         if (!spawner.alreadySpawned) spawner.Spawn();
         CurrentRoom()->isHalfSketchActive = true;
     }
-    afterTrap = true;
+    afterTrap = true; // it is sprung
     EnableSkullTrapMessage::Send(player->playerIndex, *this, spawner.numberOfObjectsToSpawn);
 }
 

@@ -116,7 +116,7 @@ void PackageShop::ReplaceUseless() {
     }
 }
 
-// Rolls for the slot until it has a ware of use, of a type that the other slots don't have.
+// Rolls for the slot until it has a ware of use, of a type that the other slots don't have. The window lists its price.
 void PackageShop::ReplaceWare(size_t slot) {
     overwrittenValues = false; // what is new in a continued shop gets random properties, too
     for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
