@@ -276,7 +276,7 @@ void InteractableItem::Update() {
     if (attacks) return EnablePackageMonster(); // in place of this box
 
     AnimateForVisitor(isSeen);
-    ShowBubbleToReaders();
+    ShowOrHideBubble();
     UseWhenAsked();
 }
 
@@ -305,8 +305,8 @@ void InteractableItem::ReserveUseButton() const {
     for (const Hero& hero : playersInRange) hero->blockUseInput = true;
 }
 
-// A reward that a hero carries has no bubble.
-void InteractableItem::ShowBubbleToReaders() const {
+// Called in each frame. A reward that a hero carries has no bubble.
+void InteractableItem::ShowOrHideBubble() const {
     if (!showGUI || challengeRewardPackage) return;
     const bool isShown = !IsShielded() && HasReaderOfBubble(*this) && !UIButtons::IsHiddenForDevelopers();
     SetShown(canvasPopUp, isShown);
@@ -351,7 +351,7 @@ void InteractableItem::AskHostToOpen() {
 // Returns whether a hero has just pressed the button for the item, who is `player` from now on. All that can be used
 // asks this in each frame.
 bool InteractableItem::CanOpenInteractableItem() {
-    RememberForStoredRun(*this); // here, because every kind of item passes; also if nobody ever uses it
+    RememberForStoredRun(*this); // every item comes by here, also one that nobody ever uses
     if (!showGUI) return false;
     const bool isAskedFor = CheckPlayerInput();
     return isAskedFor && !IsMapOrMenuOpen();

@@ -153,7 +153,7 @@ private:
     void FadePopUp(float alpha, float seconds) const;
     void DecideWhetherOffered();
     void ReserveUseButton() const;
-    void ShowBubbleToReaders() const;
+    void ShowOrHideBubble() const;
     void StopOffering();
     void PlayWayOut() const;
     void LetHeroesGo();

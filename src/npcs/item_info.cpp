@@ -4,19 +4,25 @@
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 
-// Rolls what the item costs in shops that take gold, and in those that take health. Legendary ones cost 60, 80 or 100
-// health, but never 100 when that is all that the first hero can have.
+namespace {
+constexpr std::array kGoldPrices{125, 150, 175}, kLegendaryGoldPrices{300, 350, 400};
+constexpr std::array kHealthPrices{30, 40, 50}, kLegendaryHealthPrices{60, 80, 100};
+constexpr std::array kBearableHealthPrices{60, 80}; // legendary items, for a hero who can't have more than 100 health
+
+// Both heroes get the prices that the first one can pay.
+int RollLegendaryHealthPrice() {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const bool survivesHighest =
+        session && session->player && session->player->playerData.MaxHealth > kLegendaryHealthPrices.back();
+    return survivesHighest ? RandomOf(kLegendaryHealthPrices) : RandomOf(kBearableHealthPrices);
+}
+}
+
+// Rolls what the item costs in shops that take gold, and in those that take health.
 void ItemInfo::GeneratePrices() {
     const bool isLegendary = itemRarity == ItemRarity::Legendary;
-    const int goldSteps = Random(0, 3); // at most 2
-    itemGoldPrice = isLegendary ? 300 + 50 * goldSteps : 125 + 25 * goldSteps;
-
-    const Ref<SessionData> session = SessionData::FindInstance();
-    const bool survivesHighest = session && session->player && session->player->playerData.MaxHealth > 100;
-    const bool mayCostMost = survivesHighest || !isLegendary;
-    const int healthSteps = Random(0, mayCostMost ? 3 : 2);
-    const int healthPrice = 30 + 10 * healthSteps;
-    itemBloodPrice = isLegendary ? 2 * healthPrice : healthPrice;
+    itemGoldPrice = RandomOf(isLegendary ? kLegendaryGoldPrices : kGoldPrices);
+    itemBloodPrice = isLegendary ? RollLegendaryHealthPrice() : RandomOf(kHealthPrices);
 }
 
 int ItemInfo::GetAbsorbInkValue() const {

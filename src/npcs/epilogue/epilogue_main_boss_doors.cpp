@@ -44,18 +44,22 @@ std::string EpilogueMainBossDoors::GetPopupText() {
     return LocalizedText("NPC.Doors.PopUpText");
 }
 
-// Called in each frame. The doors open when the three bosses who guard them are beaten. Before the heroes have ever
-// fought the author, nobody has to be, except in the hard modes.
+// Called in each frame. Once the doors are open, a hero can use them.
 void EpilogueMainBossDoors::Update() {
+    OpenWhenUnguarded();
+    if (!opened) return SetShown(canvasPopUp, false);
+    const bool isOffered = showGUI && !wasVisited;
+    if (isOffered && CanOpenInteractableItem()) Use();
+}
+
+// The doors open when the three bosses who guard them are beaten. Before the heroes have ever fought the author, nobody
+// has to be, except in the hard modes.
+void EpilogueMainBossDoors::OpenWhenUnguarded() {
     const bool isBeforeFirstFight =
         GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
     const bool areUnguarded = isBeforeFirstFight && !IsHardOrHarder();
     ShowLamps(isBeforeFirstFight);
     if (areUnguarded || AreGuardsBeaten() || DeveloperTools::unlockContent) Open(isBeforeFirstFight);
-
-    if (!opened) return SetShown(canvasPopUp, false);
-    const bool isOffered = showGUI && !wasVisited;
-    if (isOffered && CanOpenInteractableItem()) Use();
 }
 
 // There is a lamp for each of the three bosses, which tells whether he is beaten. Before the first fight they all count

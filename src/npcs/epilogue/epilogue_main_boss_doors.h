@@ -20,6 +20,7 @@ public:
     void Update() override;
 
 private:
+    void OpenWhenUnguarded();
     void ShowLamps(bool isBeforeFirstFight) const;
     static void GoToLastBoss();
     void Open(bool isBeforeFirstFight);

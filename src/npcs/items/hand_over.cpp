@@ -257,10 +257,7 @@ Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool
 
 // Puts `item` on offer, or a new one that is rolled when there is none. It is kept out of sight until it is sold.
 Item InteractableItem::CreateShopItem(Item item) {
-    if (!item) {
-        const Item original = GetChosenItem(kAnyType);
-        item = CreateItem(original, player, /*exactParameters=*/false);
-    }
+    if (!item) item = CreateItem(GetChosenItem(kAnyType), player, /*exactParameters=*/false);
     if (!item) return {};
     KeepOutOfSight(*item);
     const bool isFromRecord = overwrittenValues; // which lists its random properties

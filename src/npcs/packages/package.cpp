@@ -99,6 +99,13 @@ bool IsLeftByBoss(const Package& box) {
     return room && !room->description.bosses.empty() && !box.challengeRewardPackage;
 }
 
+bool IsBeginner(const GameData& profile) {
+    const bool isEarlyInStory = profile.lastStoryVariantIdx <= GameData::StoryVariant::W01FirstPageEndStory;
+    const bool hasEverWon = profile.highestDifficultyCompleted >= 0;
+    const bool playsBeginnersMode = profile.gameMode <= GameData::GameMode::Normal; // easy or normal
+    return isEarlyInStory && !hasEverWon && playsBeginnersMode;
+}
+
 // Lists what would make a gun with such a clip better.
 std::vector<Modifier> ImprovementsFor(int clipSize) {
     std::vector<Modifier> suitable{Modifier::EnhancedDamage};
@@ -202,16 +209,13 @@ void Package::ExcludeFromRolls(const Item& item) {
     if (!isExcluded) exludedItems.push_back(item);
 }
 
-// A new player's boxes introduce him to the items in a fixed sequence, one step a box. Returns whether he is still in
-// it.
+// A beginner's boxes introduce him to the items in a fixed sequence, one step a box. Returns whether he is still in it.
 bool Package::CheckItemSequence() const {
     const GameData& profile = *GameData::FindInstance();
-    const bool isEarlyInStory = profile.lastStoryVariantIdx <= GameData::StoryVariant::W01FirstPageEndStory;
-    const bool hasEverWon = profile.highestDifficultyCompleted >= 0;
-    const bool isBeginnersMode = profile.gameMode <= GameData::GameMode::Normal; // easy or normal
-    if (!isEarlyInStory || hasEverWon || !isBeginnersMode) return false;
     const size_t nextStep = size_t(profile.introductionItemsQueue);
-    return nextStep < storedItemsExpoSequence.size() && !storedItemsExpoSequence[nextStep].list.empty();
+    const bool hasNextStep =
+        nextStep < storedItemsExpoSequence.size() && !storedItemsExpoSequence[nextStep].list.empty();
+    return hasNextStep && IsBeginner(profile);
 }
 
 // Takes an item from the introduction's next step, after which the profile moves on to the following one. The first
@@ -324,7 +328,7 @@ void Package::OpenUi() {
 // Called on both devices when a hero opens the box. The host decides what is in it.
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
-    const bool wasEmpty = isGoingToBeDestroyed;
+    const bool wasEmpty = isGoingToBeDestroyed; // the hero was paid for that at once
     if (TorvexMultiplayer::IsClient() || wasEmpty) return;
     TellClientOfTwoItems();
     const bool findsBonus = ItemValue(player, Modifier::OnPackageOpenRandomBonus) > 0;

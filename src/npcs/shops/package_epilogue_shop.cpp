@@ -24,11 +24,13 @@ constexpr std::array kArmorKinds{ItemType::Body, ItemType::Helmet, ItemType::Glo
                                  ItemType::Shoulder};
 constexpr int kShopKitRepairs = 8; // points of armour
 
-bool HasGunOfType(const InteractableItem::Items& wares, WeaponType type) {
-    return std::ranges::any_of(wares, [&](const InteractableItem::Item& ware) {
-        const Ref<Firearm> gun = ware->GetComponent<Firearm>();
-        return gun && gun->weaponType == type;
-    });
+// Returns whether `item` is a gun of a type that the shop has already.
+bool RepeatsGunType(const InteractableItem::Item& item, const InteractableItem::Items& wares) {
+    const Ref<Firearm> gun = item->GetComponent<Firearm>();
+    return gun && std::ranges::any_of(wares, [&](const InteractableItem::Item& ware) {
+               const Ref<Firearm> other = ware->GetComponent<Firearm>();
+               return other && other->weaponType == gun->weaponType;
+           });
 }
 }
 
@@ -158,9 +160,7 @@ PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
     Item rolled;
     for (int roll = 0; roll < kMostWareRolls; ++roll) {
         rolled = InteractableItem::GetChosenItem(wanted);
-        const Ref<Firearm> gun = rolled ? rolled->GetComponent<Firearm>() : nullptr;
-        const bool repeatsType = gun && HasGunOfType(itemsInShop, gun->weaponType);
-        if (!repeatsType) break;
+        if (!rolled || !RepeatsGunType(rolled, itemsInShop)) break;
     }
     return rolled;
 }

@@ -33,6 +33,15 @@ bool IsUselessToSomebody(const InteractableItem::Item& ware) {
         return InteractableItem::IsUseless(ware, hero);
     });
 }
+
+// Draws one of the first slots. The rolled prices serve as the dice, so that the other device and a continued run come
+// to the same slot.
+int DrawSlotByPrices(const InteractableItem::Items& wares) {
+    int priceSteps = 0;
+    for (const InteractableItem::Item& ware : wares)
+        priceSteps += ware->GetComponent<ItemInfo>()->itemGoldPrice / kPriceStep;
+    return priceSteps % kLuckySlots;
+}
 }
 
 int DiscountedPrice(int price, float percent) {
@@ -154,13 +163,10 @@ void PackageShop::LowerPrices(float percent) {
     ListPrices();
 }
 
-// Returns the slot whose ware costs a lucky hero nothing, or -1. The rolled prices serve as the dice, so that the other
-// device and a continued run come to the same slot. If that one is sold, the next is free.
+// Returns the slot whose ware costs a lucky hero nothing, or -1. If the one that was drawn is sold, the next is free.
 int PackageShop::LuckySlot() const {
     if (wasFreeItemTaken) return -1;
-    int steps = 0;
-    for (const Item& item : itemsInShop) steps += item->GetComponent<ItemInfo>()->itemGoldPrice / kPriceStep;
-    const int drawn = steps % kLuckySlots;
+    const int drawn = DrawSlotByPrices(itemsInShop);
     for (int i = 0; i < int(kSlots); ++i) {
         const int slot = (drawn + i) % int(kSlots);
         if (IsForSale(slot)) return slot;
@@ -205,8 +211,7 @@ void PackageShop::OpenUi() {
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if (collector) collector->Object().SetActive(false); // a client's may still be closing when the host's shop opens
 
-    const bool hostTakesBlueprint = forcedBlueprint; // as it has told this client
-    const bool takesBlueprint = hostTakesBlueprint || CollectsBlueprint();
+    const bool takesBlueprint = forcedBlueprint || CollectsBlueprint(); // forced: the host has told this client so
     forcedBlueprint = false;
     if (takesBlueprint && collector)
         OpenCollector(*collector);
