@@ -116,6 +116,12 @@ void ResetDashColor(const PlatformerCharacter2D& hero, const Inventory& sums) {
     if (hasPlainDash) SetDashColor(hero, kPlainDash);
 }
 
+// Returns the part of the HUD that is about a hero, or none until that has started.
+template <class Part> Ref<Part> PartOfHero(const std::vector<Ref<Part>>& parts, const PlatformerCharacter2D& hero) {
+    const size_t index = size_t(hero.playerIndex);
+    return index < parts.size() ? parts[index] : nullptr;
+}
+
 // It is for a hero who wears all five pieces at once.
 void GrantFullArmorAchievement(const Inventory& inventory) {
     const Ref<GameData> profile = GameData::FindInstance();
@@ -225,17 +231,14 @@ void Inventory::ColorGuns() {
 // his half of the HUD is off, too: a friend who joins is dressed before that appears.
 void Inventory::ShowArmorOnHud() const {
     const Ref<InGameUI> hud = Hud();
-    const size_t hero = size_t(player->playerIndex);
-    const bool hasShield = hud && hero < hud->armorShield.size() && hud->armorShield[hero];
-    if (!hasShield) return;
+    const Ref<SceneObject> shield = hud ? PartOfHero(hud->armorShield, *player) : nullptr;
+    if (!shield) return;
     const bool isArmored = GetTotalArmor() >= 1;
-    if (const Ref<Animator> shield = hud->armorShield[hero]->GetComponent<Animator>())
-        shield->SetBool("Visible", isArmored);
+    if (const Ref<Animator> figure = shield->GetComponent<Animator>()) figure->SetBool("Visible", isArmored);
 
-    const bool hasNumber = hero < hud->armorCountText.size() && hud->armorCountText[hero]; // once the HUD has started
-    if (!hasNumber) return;
-    Text& number = *hud->armorCountText[hero];
-    number.text = std::to_string(GetArmor());
+    const Ref<Text> number = PartOfHero(hud->armorCountText, *player);
+    if (!number) return;
+    number->text = std::to_string(GetArmor());
     const bool isWhole = GetArmor() == GetTotalArmor();
-    if (isArmored) number.color = isWhole ? kWhole : kWorn; // else it disappears with the shield
+    if (isArmored) number->color = isWhole ? kWhole : kWorn; // else it disappears with the shield
 }
