@@ -45,25 +45,25 @@ InteractableItem::Item PackageLoadoutWeapon::WeaponToOffer() const {
 // draws one, too, but the host's is lent on both.
 void PackageLoadoutWeapon::OpenPackage() {
     if (!chosenItem) chosenItem = WeaponToOffer();
-    offeredWeapon = IndexOfWeapon(Weapons(), chosenItem);
-    overwrittenValues = true; // what is lent has no random properties
+    offeredWeapon = IndexOfWeapon(Weapons(), chosenItem); // for a stored run, and for the client
+    overwrittenValues = true;                             // what is lent has no random properties
     if (TorvexMultiplayer::IsHost())
         LendAsHost();
     else
         LendAsClient();
 }
 
-// Lends the weapon, and tells the client which it is. Nothing opens where the room has set no challenge, or when the
-// hero has unlocked all weapons.
+// Offers the weapon, and tells the client which it is. Nothing opens where the room has set no challenge.
 void PackageLoadoutWeapon::LendAsHost() {
-    if (!chosenItem) isChallenge = false;
+    if (!chosenItem) isChallenge = false; // the hero has unlocked all weapons
     if (!isChallenge) return;
-    if (!lentWeapon) lentWeapon = CreateShopItem(CreateItem(chosenItem));
+    if (!lentWeapon) lentWeapon = CreateShopItem(CreateItem(chosenItem)); // out of sight until he borrows it
     InteractableItem::OpenPackage();
     InteractableItemUIActionMessage::Send(kOfferAction, std::to_string(offeredWeapon));
 }
 
-// The host has opened, so there is a challenge, whatever this device's profile says. The weapon is the host's, too.
+// The host has opened, so there is a challenge, whatever this device's profile says. The weapon is the host's, too: he
+// has sent it in `jsonContent`.
 void PackageLoadoutWeapon::LendAsClient() {
     isChallenge = true;
     if (!lentWeapon) {

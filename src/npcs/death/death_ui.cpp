@@ -98,7 +98,7 @@ void DeathUI::BackButton() {
 void DeathUI::ExitUI() {
     if (IsClosing()) return;
     InteractableItemUI::ExitUI();
-    const bool hasRefused = !started;
+    const bool hasRefused = !started; // the challenge of the bargain
     if (hasRefused) player->CheckIfIsDead(lastDamageInfo);
 }
 

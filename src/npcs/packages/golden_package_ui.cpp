@@ -31,7 +31,7 @@ Ref<SceneObject> RollOfferUnlike(const Ref<SceneObject>& first, Package& box) {
 }
 }
 
-// Called once each time that a box opens this window.
+// Called once each time that a box opens this window, which then rolls what is on offer.
 void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
     OfferUI::SetDisplayedPackage(item, playerIndex);
     GenerateItems();

@@ -318,7 +318,7 @@ void Package::OpenUi() {
         const Item offer = ChooseItem();
         if (!offer) return PayForEmptyBox();
     }
-    IncrementPortalStats();
+    IncrementPortalStats(); // which count opened boxes
     showGUI = false;
     InteractableItem::OpenUi();
     ui->SetDisplayedPackage(*this, player->playerIndex);

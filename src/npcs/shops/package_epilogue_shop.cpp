@@ -34,8 +34,8 @@ bool RepeatsGunType(const InteractableItem::Item& item, const InteractableItem::
 }
 }
 
-// In the epilogue the shop has to be earned, unless a hero has called it. Some are only for two heroes, and appear when
-// a friend joins.
+// Only in the epilogue does the shop have to be earned, unless a hero has called it. Some there are only for two
+// heroes, and appear when a friend joins.
 void PackageEpilogueShop::Start() {
     PackageShop::Start();
     destroyDelay = kShopLeavingTime;
