@@ -77,16 +77,13 @@ bool IsPauseTheReason() {
     return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
 }
 
-// Tells a client that waits for the run why it has to. While `clientNeedsInitialWorldData` is set, all messages to it
-// are dropped, so it isn't set for these two.
+// A client that waits for the run gets no messages, except for these two, which tell it why it has to wait.
 void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    GameStateMessage& state = GameStateMessage::instance();
-    state.GameMasterGameState = int(reason);
-    hub.clientNeedsInitialWorldData = false;
-    state.Write();
+    bool& areMessagesDropped = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+    areMessagesDropped = false;
+    GameStateMessage::Send(int(reason));
     GamePauseMessage::Send(isPaused);
-    hub.clientNeedsInitialWorldData = true;
+    areMessagesDropped = true;
 }
 
 // How things stand in this host's game, besides the run itself.
@@ -106,16 +103,28 @@ void PutOwnModeAside() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 
-// The first hero is the host's from now on. This device's player steers the second one, with all its controllers, and
-// begins with him like with a new hero.
-void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& ownHero) {
-    friendsHero.isLocalPlayer = false;
-    ownHero.isLocalPlayer = true;
-    ownHero.inventory->Clear(/*leaveBlessings=*/false);
-    ownHero.ReinitializeAfterGenderChange(); // gives him the gun and the items that each hero begins with
+// The hero is the host's from now on. Whatever that player uses, here the hero counts as one with a pad, because all
+// others aim at this device's mouse.
+void GiveToHost(PlatformerCharacter2D& hero) {
+    const std::optional<RoomMember> host = FindMember(TorvexMultiplayer::Lobby()->service.HostNumber());
+    if (host) TakeName(hero, *host);
+    hero.isLocalPlayer = false;
+    hero.usesPad = true;
+}
+
+// This device's player steers the second hero, with all its controllers, and begins with him like with a new one.
+void TakeSecondHero(PlatformerCharacter2D& hero) {
+    hero.isLocalPlayer = true;
+    hero.inventory->Clear(/*leaveBlessings=*/false);
+    hero.ReinitializeAfterGenderChange(); // gives him the gun and the items that each hero begins with
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
-    ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
-    friendsHero.usesPad = true; // who uses one doesn't aim at the mouse, which is this player's
+    hero.usesPad = GameOptions::FindInstance()->isUsingPad;
+}
+
+// The first hero still wears what this device's player has chosen. The host hears of it, and the second hero gets it.
+void DressSecondHeroLike(const PlatformerCharacter2D& firstHero) {
+    PlayerCustomizationMessage::Send(firstHero);
+    GameplayTools::SetupMPClientCustomization();
 }
 }
 
@@ -124,20 +133,17 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
-// This device has entered a host's room. It gets ready to play the second hero there, asks for the run, and waits.
+// Called when this device has entered a host's room. Its player gives up the first hero and gets the second one. Then
+// it asks the host for the run, and waits for that.
 void TorvexMultiplayer::SessionJoined() {
-    const SessionData& session = *SessionData::FindInstance();
-    PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
-    PlatformerCharacter2D& ownHero = *session.players.at(kClientsHero);
+    PlatformerCharacter2D& firstHero = *SessionData::FindInstance()->players.at(kHostsHero);
     highestPing = 0;          // of an earlier session
     hasPageComeEarly = false; // this, too
     PutOwnModeAside();
-    const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
-    if (host) TakeName(friendsHero, *host);
-    TakeSecondHero(friendsHero, ownHero);
+    GiveToHost(firstHero);
+    TakeSecondHero(*SessionData::FindInstance()->players.at(kClientsHero));
     RequestGameStateMessage::Send();
-    PlayerCustomizationMessage::Send(friendsHero); // the first hero still wears what this device's player has chosen
-    GameplayTools::SetupMPClientCustomization();   // and now the second one gets it
+    DressSecondHeroLike(firstHero);
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }
@@ -145,17 +151,17 @@ void TorvexMultiplayer::SessionJoined() {
 // A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
 // waits for both (see SendClientWorldData).
 void RequestGameStateMessage::Process() {
-    const std::optional<RoomMember> member = FindMember(sender);
-    if (!member) return;
+    const std::optional<RoomMember> client = FindWhoAskedLast();
+    if (!client) return;
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
+    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *client);
     hub.needToShowClientJoinedNotification = true; // with that name
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle)
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.clientNeedsInitialWorldData = true; // last, because all messages are dropped while the client needs the run
+    hub.clientNeedsInitialWorldData = true; // last: from here on the client gets no messages until it gets the run
 }
 
 // A boss, the story or a pause may keep the client waiting for a while. Now and then it is told which.
@@ -165,15 +171,16 @@ void RequestGameStateMessage::SayWhatHostIsDoing() {
     TellWaitingClient(ReasonOfWait(isPaused), isPaused);
 }
 
-bool RequestGameStateMessage::HasLeft() const {
-    return !FindMember(sender);
+// Returns the client that has asked to play, or none if it has left. There is only one message of this kind, and it
+// keeps its sender until somebody else asks.
+std::optional<RoomMember> RequestGameStateMessage::FindWhoAskedLast() const {
+    return FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked to play, maybe a while ago, and tells it how things stand.
+// Lets the client play that has asked for it, maybe a while ago: it gets the second hero and learns how things stand.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const int whoAskedLast = sender; // this message keeps its sender until somebody else asks
-    const std::optional<RoomMember> client = FindMember(whoAskedLast);
-    if (!client) return; // it has left meanwhile
+    const std::optional<RoomMember> client = FindWhoAskedLast();
+    if (!client) return;
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
     const bool isHeroFree = !hero.IsConnected();
     const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client->number;

@@ -97,8 +97,8 @@ void TorvexMultiplayer::AnnounceNewIDs() {
     }
 }
 
-// Returns whether the message is about an object that this client hasn't found yet. The client is a moment behind its
-// host, also on the way into a room, and finds the objects of a room that it has left when the heroes come back.
+// Returns whether the message must wait, because this client, which is a moment behind its host, hasn't found the
+// object yet that it is about. It also waits for older messages about that object, which must be read before it.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
@@ -106,9 +106,7 @@ bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     if (!mayBeBehind || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    if (!isObjectHere) return true;
-    // Older messages about the object may still wait, and must be read before this one.
-    return std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    return !isObjectHere || std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
 }
 
 // Reads the messages whose objects this client has found by now, in the order in which they came.
@@ -121,6 +119,6 @@ void TorvexMultiplayer::ReadEarlyMessages() {
     };
     const auto nowDue = std::ranges::stable_partition(earlyMessages, isStillEarly);
     const std::vector<EarlyMessage> due(nowDue.begin(), nowDue.end());
-    earlyMessages.erase(nowDue.begin(), nowDue.end()); // before they are read, because that may change the list
+    earlyMessages.erase(nowDue.begin(), nowDue.end()); // first, or IsEarly would hold them back for each other
     for (const EarlyMessage& message : due) processPacket(message.bytes, message.sender);
 }

@@ -54,8 +54,8 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// A packet that holds a hero's position has at least 28 bytes. In a shorter one the position is cut off, so that
-// reading it will fail, and this tells why. `unread` is what is left of the packet, and begins with the next message.
+// Reading will fail if a hero's position is alone in its packet and cut off, and this tells why. `unread` is what is
+// left of the packet, and begins with the next message.
 void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
@@ -149,8 +149,9 @@ void TorvexMultiplayer::EndMessage() {
 
     std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
     newestPacket.resize(lastMessageStart_);
-    if (message.size() < MAX_PACKET_SIZE)
-        messagesToSend.insert(messagesToSend.begin(), std::move(message));
+    const bool fitsInPacket = message.size() < MAX_PACKET_SIZE;
+    if (fitsInPacket)
+        messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
     else
         WriteInPieces(message);
 }
@@ -201,11 +202,16 @@ void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     SendFirst(customToSendBytesListUnreliable, /*isReliable=*/false, service);
 }
 
-// Called when somebody has left the room, also when it was this device. Forgets all that was under way between the two:
-// not only what was to be sent, but also what was received and had to wait.
+// Called when somebody has left the room, also when it was this device. What was still on its way between the two is
+// forgotten, in both directions.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
+    ForgetWhatHasCome();
+}
+
+// Drops all that was received and had to wait.
+void TorvexMultiplayer::ForgetWhatHasCome() {
     incoming = {};          // a message of which only a part has come
     earlyMessages.clear();  // about objects that this device has yet to find
     dressFriend = nullptr;  // the friend's newest look
@@ -234,28 +240,28 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     while (!unread.empty()) {
         if (IsRestForLater(roomBefore)) return PutBack(unread, sender);
         WarnOfShortPosition(unread, packet.size());
-        ReadNextMessage(unread, sender);
+        unread = ReadFirstMessage(unread, sender);
     }
 }
 
-// Takes the next message off the front of `unread`, and does what it says. If its object isn't here yet, the message is
-// kept until then.
-void TorvexMultiplayer::ReadNextMessage(std::string_view& unread, int sender) {
-    const char* const start = unread.data();
-    const MessageType type{MultiplayerMessage::ReadCode(unread)};
+// Does what the first message of the packet says, or keeps the message until its object is here. Returns the rest of
+// the packet.
+std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
+    std::string_view rest = packet; // ReadCode and Read take off what they have read
+    const MessageType type{MultiplayerMessage::ReadCode(rest)};
     MultiplayerMessage* message = MessageOf(*this, type);
     if (!message) {
         NoteUnknown(type);
-        unread = {}; // nobody knows where the next one begins
-        return;
+        return {}; // nobody knows where the next one begins
     }
-    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on all messages from now on
-    message->Read(unread, sender);
-    const char* const end = unread.data();
+    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
+    message->Read(rest, sender);
+    const std::string_view bytes = packet.substr(0, packet.size() - rest.size());
     if (IsEarly(*message))
-        KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(start, end)});
+        KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
     else
         Act(*message);
+    return rest;
 }
 
 // Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.

@@ -40,17 +40,21 @@ void TakeBackOwnMode() {
     GameplayTools::SetGlobalValues();                          // the host may have slowed the game down
 }
 
-// A client keeps the ink that it has earned. Whatever mode was played, it is paid into the purse of the normal one, and
-// becomes hero levels there. The profile only reaches the purse and the levels of the mode that is set, so that one is
-// set for a moment.
+// The ink becomes hero levels there at once. Each mode has its own purse and levels, and the profile only reaches those
+// of the mode that is set. So the normal one stays set, until the caller sets another.
+void PayIntoNormalPurse(GameData& data, int ink) {
+    data.gameMode = Mode::Normal;
+    data.ink() = CappedSum(data.ink(), ink);
+    data.InstantlyCalculateAllSkillPoints();
+}
+
+// A client keeps the ink that it has earned, whatever mode its host has played.
 void BringHomeInk() {
     GameData& data = *GameData::FindInstance();
     const int earned = data.inkGainedWhileCoopClient;
     if (earned <= 0) return;
     data.inkGainedWhileCoopClient = 0;
-    data.gameMode = Mode::Normal;
-    data.ink() = CappedSum(data.ink(), earned);
-    data.InstantlyCalculateAllSkillPoints();
+    PayIntoNormalPurse(data, earned);
     TakeBackOwnMode();
 }
 
@@ -60,10 +64,10 @@ void SendSecondHeroAwayOnTitle() {
     if (CommonElementsLoader::isMainMenu && isHeThere) GameMaster::SetCoopActive(false, {}, /*online=*/false);
 }
 
-// The hero was played on the other device, and looked as its player liked him. Now he looks as this device's player
-// likes him, who may also have chosen the other gender.
-void TakeBackOwnLook(PlatformerCharacter2D& hero) {
-    hero.remoteChosenGender = hero.chosenGender;
+// The hero was played on the other device, and was as its player liked him. Now he is made anew for this device's
+// player, who may have chosen the other gender.
+void MakeAnewForOwnPlayer(PlatformerCharacter2D& hero) {
+    hero.remoteChosenGender = hero.chosenGender; // what the other player had chosen no longer counts
     hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();
 }
@@ -75,7 +79,7 @@ void TakeBackHeroes(bool wasClient) {
         hero->playerInfo = {}; // of a player on the other device
         hero->lastReceivedObjectPositionMessageFrame = 0;
         const bool hasOwnLook = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
-        if (!hasOwnLook) TakeBackOwnLook(*hero);
+        if (!hasOwnLook) MakeAnewForOwnPlayer(*hero);
     }
 }
 
@@ -129,12 +133,6 @@ void ReturnToTitle(PlatformerCharacter2D& hostsHero) {
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
-    LetPlayerGo(clientsHero);
-    GameMaster::SetCoopActive(false, {}, /*online=*/true);
-    clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
-}
-
 // Whatever this device has heard as a client, or has waited for, no longer counts.
 void ClearClientState(TorvexMultiplayer& hub) {
     hub.isAwaitingForWorldData = false;
@@ -149,6 +147,15 @@ void LeaveRoom() {
     if (!lobby) return;
     lobby->LeaveLobby();
     lobby->isHost = true;
+}
+
+// Ends all that has to do with the other device. From here on this one counts as a host.
+void BecomeOwnHost(TorvexMultiplayer& hub) {
+    hub.hpWhenLeft.clear();
+    hub.multiplayerMode = TorvexMultiplayer::MultiplayerMode::Local;
+    hub.ClearSessionState();
+    ClearClientState(hub);
+    LeaveRoom();
 }
 
 void RedrawHeroesOnMap() {
@@ -198,10 +205,12 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
 }
 
 // Called when the line to the room server is closed, or when the host has left a client that still waited for the run.
-// After LeaveSession, which closes the line itself, there is nothing to do: the mode is Local by then.
 void TorvexMultiplayer::ConnectionLost() {
-    if (multiplayerMode == MultiplayerMode::Local) return;
-    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer); // a client can't reach its host any more
+    const bool isInSession =
+        multiplayerMode != MultiplayerMode::Local; // LeaveSession ends it, and then hangs up itself
+    if (!isInSession) return;
+    const bool playsInHostsRun = HasJoined();
+    if (playsInHostsRun) return DisconnectPlayer(kHostsHero, kTellPlayer); // it can't reach the host any more
     TellThatNobodyCanJoin();
     const bool isInRun = !CommonElementsLoader::isMainMenu;
     if (isInRun)
@@ -220,14 +229,8 @@ void TorvexMultiplayer::PlayOnAlone() {
 // Whether it was host or client, this device plays by itself from now on: both heroes are its own, and a client gets
 // its profile back.
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = HasJoined(); // asked before the room is left, which makes this device a host
-    hpWhenLeft.clear();
-    multiplayerMode = MultiplayerMode::Local;
-    ClearSessionState();
-    ClearClientState(*this);
-    LeaveRoom();
-
-    // From here on this device counts as a host. Looks, controllers and ink are therefore those of its own game.
+    const bool wasClient = HasJoined();
+    BecomeOwnHost(*this); // first, because looks, controllers and ink are then those of this device's own game
     TakeBackHeroes(wasClient);
     SendSecondHeroAwayOnTitle();
     GameMaster::AssignAllControllersToPlayer(kHostsHero);
@@ -248,22 +251,29 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero is gone already, and the game has to do without him. A host plays on. A client
-// can't, and returns to its title. Only if it is on the last pages of a run it stays there, because they need no host.
+// Called when the player of this hero has gone, and the game has to do without him. A host plays on. A client can't,
+// and returns to its title. Only if it is on the last pages of a run it stays there, because they need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
     const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
-    const bool needsNoHost = HasJoined() && isOnLastPages;
-    if (needsNoHost) return;
+    if (HasJoined() && isOnLastPages) return;
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (IsClient()) {
         if (showDisconnectedNotification) TellWhyItEnds(*this);
-        return ReturnToTitle(whoLeft);
+        ReturnToTitle(whoLeft);
+    } else {
+        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
+        PlayOnWithoutClient(whoLeft);
     }
-    if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
-    PlayOnWithout(whoLeft);
-    EndWaitForClient(); // the game may have stood still until he had loaded the page
+}
+
+// On a host, whose game may also have stood still until the client had loaded the page.
+void TorvexMultiplayer::PlayOnWithoutClient(PlatformerCharacter2D& clientsHero) {
+    LetPlayerGo(clientsHero);
+    GameMaster::SetCoopActive(false, {}, /*online=*/true);
+    clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
+    EndWaitForClient();
     ClearSessionState();
 }
 
@@ -271,7 +281,7 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 void TorvexMultiplayer::HandleKickRequests() {
     const bool mustLeave = KickRequestReceived || isRunUnreadable;
     if (IsClient() && mustLeave) DisconnectPlayer(kHostsHero, kTellPlayer);
-    KickRequestReceived = false;
+    KickRequestReceived = false; // not before, because DisconnectPlayer tells the player which of the two it was
     isRunUnreadable = false;
 }
 

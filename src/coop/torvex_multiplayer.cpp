@@ -47,14 +47,12 @@ void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     hub.hasPageComeEarly = false;
 }
 
-void LogThatWayIsLost() {
+// This device hasn't come to where its host is. That one may wait there behind a window that never opened here, and
+// that only this client's player could close.
+void GiveUpFollowing() {
     const std::shared_ptr<Level> room = CurrentRoom();
     LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
-}
-
-// The host may wait behind a window that never opened here, and that only this client's player could close.
-void CloseWindowOfHost() {
-    InteractableItemUIActionMessage::Send(kCloseAction, "");
+    if (TorvexMultiplayer::IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
 }
 
 void WarnOfStranger(int sender) {
@@ -178,7 +176,7 @@ void TorvexMultiplayer::DressFriend() {
 }
 
 // The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
-// isThere() says yes, or until that has taken too long.
+// isThere() says yes, and catchUp() is called then. If that takes too long, this device reads on without either.
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere, std::function<void()> catchUp) {
     readsOnWhen_ = std::move(isThere);
     catchUp_ = std::move(catchUp);
@@ -209,8 +207,7 @@ void TorvexMultiplayer::EndWaitIfThere() {
         const std::function<void()> catchUp = std::move(catchUp_);
         catchUp();
     } else {
-        LogThatWayIsLost();
-        if (IsClient()) CloseWindowOfHost();
+        GiveUpFollowing();
     }
 }
 

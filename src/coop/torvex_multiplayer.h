@@ -173,7 +173,8 @@ private:
     void ReadEarlyMessages();
     void ReadMessages(std::string_view packet, int sender);
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
-    void ReadNextMessage(std::string_view& unread, int sender);
+    std::string_view ReadFirstMessage(std::string_view packet, int sender);
+    void ForgetWhatHasCome();
     void Act(MultiplayerMessage& message);
     void NoteUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
@@ -205,6 +206,7 @@ private:
     void HandleRestartRequest();
     void LeaveSession();
     void PlayOnAlone();
+    void PlayOnWithoutClient(PlatformerCharacter2D& clientsHero);
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;

@@ -45,20 +45,27 @@ using RunTexts = std::array<std::string, std::size(kTexts)>;
 // longer one, or making what it lists, would hold up the game.
 constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
 
-// Throws if the host's run, which stands in the place of the stored one, has a text that no game would write.
-void CheckLengthOfTexts() {
-    const GameData& data = *GameData::FindInstance();
-    for (const TextOfRun& text : kTexts) {
-        const bool isPage = text.stored == &GameData::jsonSavedWorld;
+// Throws if the host's run has a text that no game would write.
+void CheckLengthOfTexts(const RunTexts& hostsRun) {
+    for (size_t i = 0; i < hostsRun.size(); ++i) {
+        const bool isPage = kTexts[i].stored == &GameData::jsonSavedWorld;
         const size_t longest = isPage ? kLongestPage : kLongestPart;
-        if ((data.*text.stored).size() > longest) throw GameError("a part of the host's run is too long");
+        if (hostsRun[i].size() > longest) throw GameError("a part of the host's run is too long");
     }
 }
 
-// The given run takes the place of the stored one, which is in `texts` then.
-void SwapWithStoredRun(RunTexts& texts) {
+// Takes the stored run out of the profile, which then has none.
+RunTexts TakeStoredRun() {
     GameData& data = *GameData::FindInstance();
-    for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].stored, texts[i]);
+    RunTexts run;
+    for (size_t i = 0; i < run.size(); ++i) std::swap(data.*kTexts[i].stored, run[i]);
+    return run;
+}
+
+// From now on the profile has this run as the stored one.
+void PutStoredRun(RunTexts run) {
+    GameData& data = *GameData::FindInstance();
+    for (size_t i = 0; i < run.size(); ++i) data.*kTexts[i].stored = std::move(run[i]);
 }
 
 void ShowWait(const char* key) {
@@ -102,11 +109,11 @@ bool MayShareNewPage() {
 }
 
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
-// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero. The
-// lessons have none.
+// its first room may be shut as soon as it is played. Only a main boss is fought without him, because that one already
+// has the strength for one hero.
 bool MayJoinBetweenPages(const World& world) {
     if (!MayShareNewPage()) return false;
-    if (world.isTutorial) return true;
+    if (world.isTutorial) return true; // the lessons have no main boss
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
 }
 
@@ -125,12 +132,12 @@ bool MayJoinInRoom(const World& world) {
 // Returns the run as it is at this moment. The game can only write it to where the stored run is kept. That one is put
 // aside meanwhile, because whoever closes the game goes on from there.
 RunTexts WriteRun() {
-    RunTexts texts;
-    SwapWithStoredRun(texts); // the stored run is in `texts`
-    StorageData unusedFile;   // the run also goes into a file's data, which nobody needs here
+    RunTexts putAside = TakeStoredRun();
+    StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
     GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
-    SwapWithStoredRun(texts); // the stored run is back, and the new one is in `texts`
-    return texts;
+    RunTexts current = TakeStoredRun();
+    PutStoredRun(std::move(putAside));
+    return current;
 }
 
 // The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
@@ -166,13 +173,14 @@ RunTexts Unpack(const WorldStateMessage& message) {
 
 // The host's run takes the place of the stored one, because only there it can be checked and read. If it can't be
 // played, this throws, and the stored one is back.
-void TakeOverRun(RunTexts texts) {
-    SwapWithStoredRun(texts); // `texts` now holds the one that was stored
+void TakeOverRun(RunTexts hostsRun) {
+    RunTexts putAside = TakeStoredRun();
     try {
-        CheckLengthOfTexts();
+        CheckLengthOfTexts(hostsRun);
+        PutStoredRun(std::move(hostsRun));
         GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
-        SwapWithStoredRun(texts);
+        PutStoredRun(std::move(putAside));
         TorvexMultiplayer::Get()->isRunUnreadable = true; // so that this client leaves
         throw;
     }
@@ -182,6 +190,12 @@ void TakeOverRun(RunTexts texts) {
 void TakeOverProfileOfRun() {
     GameData& data = *GameData::FindInstance();
     data.OverrideValuesFromSave(data.jsonSavedGameData);
+}
+
+// When somebody leaves who has no hero yet, no hero is freed (see DisconnectHeroOf), and nothing else tells of it.
+bool HasClientGivenUp(const TorvexMultiplayer& hub) {
+    const bool hasNoHeroYet = hub.clientIsAwaitingToBeAddedToSession;
+    return hasNoHeroYet && !RequestGameStateMessage::instance().FindWhoAskedLast();
 }
 
 // The client begins to play the second hero in the run that the host has sent. TakeOverRun has put that in the place of
@@ -216,10 +230,8 @@ bool TorvexMultiplayer::MayShareRun() const {
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isClientWaiting = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
     if (!isClientWaiting) return;
-    // When somebody leaves who has no hero yet, no hero is freed (see DisconnectHeroOf), and nothing else tells of it.
-    const bool hasGivenUp = clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft();
-    if (hasGivenUp)
-        ClearSessionState();
+    if (HasClientGivenUp(*this))
+        ClearSessionState(); // nobody waits any more
     else if (MayShareRun())
         SendClientWorldData();
     else
@@ -315,7 +327,8 @@ void WorldStateMessage::Process() {
     TakeOverRun(Unpack(*this));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.hasPageComeEarly = !hub.isAwaitingForWorldData;            // then this device won't wait at the end of its page
+    const bool waitsForIt = hub.isAwaitingForWorldData;
+    hub.hasPageComeEarly = !waitsForIt;                            // then this device won't wait at the end of its page
     const bool playsAlong = SessionData::FindInstance()->IsCoOp(); // who still joins has no second hero yet
     if (playsAlong)
         TakeOverProfileOfRun();

@@ -25,15 +25,24 @@ void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
 
-// Returns the ids of all parts of the boss. A part that was never shown has none yet, and gets one now.
-std::vector<int> NumberParts(const BossStateMachine& boss) {
+// A part of the boss that was never shown has no id yet, and gets one. The others keep theirs.
+void NumberParts(const BossStateMachine& boss) {
+    for (const Ref<SyncedObject>& part : boss.SyncedParts())
+        if (part) part->AssignNextObjectID();
+}
+
+std::vector<int> IDsOfParts(const BossStateMachine& boss) {
     constexpr int kGone = -1;
     std::vector<int> ids;
-    for (const Ref<SyncedObject>& part : boss.SyncedParts()) {
-        if (part) part->AssignNextObjectID(); // it keeps the one that it has
-        ids.push_back(part ? part->objectID : kGone);
-    }
+    for (const Ref<SyncedObject>& part : boss.SyncedParts()) ids.push_back(part ? part->objectID : kGone);
     return ids;
+}
+
+// Gives the parts of a client's boss the ids that the host's have. Its message may name any number of them.
+void BindParts(const BossStateMachine& boss, const std::vector<int>& ids) {
+    const std::vector<Ref<SyncedObject>> parts = boss.SyncedParts();
+    const size_t count = std::min(parts.size(), ids.size());
+    for (size_t i = 0; i < count; ++i) Bind(parts[i], ids[i]);
 }
 
 // Closes the card that presents a boss. If it isn't open yet, it will close as soon as it opens. A main boss has none:
@@ -69,15 +78,16 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 }
 }
 
-// Tells by which ids the host knows the boss, or the two that fight together, and their parts.
+// Tells by which ids the host knows the boss, or the two that fight together. The message has room for the parts of
+// one, and names those of the last.
 void BossFightStartedMessage::Send(bool started) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
     message.hasStarted = started;
     message.BossObjectID = bosses.empty() ? 0 : bosses.front()->Body()->objectID;
     message.BossObjectID2 = bosses.size() < 2 ? 0 : bosses.back()->Body()->objectID;
-    // All parts get their ids, but the message has room for one boss's only. In the end it holds those of the last one.
-    for (const Ref<BossStateMachine>& boss : bosses) message.BossSubObjectsIDs = NumberParts(*boss);
+    for (const Ref<BossStateMachine>& boss : bosses) NumberParts(*boss);
+    if (!bosses.empty()) message.BossSubObjectsIDs = IDsOfParts(*bosses.back());
     message.Write();
 }
 
@@ -92,10 +102,7 @@ void BossFightStartedMessage::Process() {
         const bool isFirst = boss == bosses.front();
         Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
     }
-    // The message has room for the parts of one boss, and the host tells those of the last one.
-    const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts();
-    const size_t count = std::min(parts.size(), BossSubObjectsIDs.size()); // the message may name any number
-    for (size_t i = 0; i < count; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
+    BindParts(*bosses.back(), BossSubObjectsIDs); // the host names only those of the last one
 }
 
 // The client's player has read the card that presents the boss, and it closes for both.

@@ -177,7 +177,7 @@ void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
 
 // The host's cannon shoots now, or its trap is at this point of its path. The client's does the same.
 void MachineSyncMessage::Process() {
-    constexpr float kSoon = 0.2f; // seconds until a cannon shoots by itself
+    constexpr float kSoon = 0.2f; // seconds: a cannon that shoots so soon will do it by itself
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
     const Ref<FireCannon_01> cannon = machine->GetComponent<FireCannon_01>();
@@ -185,6 +185,6 @@ void MachineSyncMessage::Process() {
     if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
     machine->SetPosition(position);
-    const bool isBehindHosts = cannon && cannon->currentTime > kSoon; // it counts down to the next shot
+    const bool isBehindHosts = cannon && cannon->currentTime > kSoon; // `currentTime` counts down to the next shot
     if (isBehindHosts) cannon->currentTime = 0;
 }

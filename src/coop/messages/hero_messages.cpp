@@ -92,13 +92,17 @@ bool HasFriendsComboEnded(const ComboSystem& combo, const ToldCombo& told) {
     return told.kills == 0 && !isFirstKillUnderWay;
 }
 
+// The HUD shows once more how many kills the combo had. It reads that from the combo, where this device's own count may
+// stand until now.
+void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
+    hero.comboSystem->actualCombo = kills;
+    Hud()->HideComboGui(hero.playerIndex);
+}
+
 // The friend's combo is here what it is on his own device, with all that a longer one or its end brings.
 void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& told) {
     ComboSystem& combo = *hero.comboSystem;
-    if (Hud() && HasFriendsComboEnded(combo, told)) {
-        combo.actualCombo = told.killsBefore; // the HUD reads from there what it sums up at the end
-        Hud()->HideComboGui(hero.playerIndex);
-    }
+    if (Hud() && HasFriendsComboEnded(combo, told)) SumUpFriendsCombo(hero, told.killsBefore);
     combo.actualCombo = told.kills;
     if (!told.HasGrown()) return;
     combo.GrowHealth(told.kills); // with an item he can have more health after so many kills
@@ -212,8 +216,11 @@ void PlayerStateMessage::Process() {
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     TakeOverHealth(hero, playerHealth);
-    if (!hero.comboSystem) return;
+    if (hero.comboSystem) TakeOverCombo(hero);
+}
 
+// The hero's combo is here what it is on the device that tells of it.
+void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
     killsToldLast.at(size_t(playerIndex)) = combo.kills;
     if (hero.isLocalPlayer)
@@ -239,7 +246,8 @@ void PlayerDiedMessage::Process() {
 // A hero is set aside for as long as his friend has to play alone, or comes back after that.
 void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     SessionData& session = *SessionData::FindInstance();
-    CheckRange("hero", playerIndex, 0, int(session.activePlayers.size()) - 1);
+    const int heroes = int(session.activePlayers.size()); // who is set aside counts, too
+    CheckRange("hero", playerIndex, 0, heroes - 1);
     session.SetCoopPlayerTemporarilyActive(playerIndex, active);
 }
 

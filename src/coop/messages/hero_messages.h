@@ -52,6 +52,7 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
     void Process() override;
 
     std::array<int, 2> killsToldLast{}; // of each hero's combo
+    void TakeOverCombo(PlatformerCharacter2D& hero);
 };
 
 struct PlayerDiedMessage : Message<PlayerDiedMessage> {

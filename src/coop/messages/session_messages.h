@@ -11,9 +11,9 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member);
 
 struct RequestGameStateMessage : Message<RequestGameStateMessage> {
     void Process() override;
-    void HandleGameStateRequest(); // gives the second hero to the client who has asked last
-    void SayWhatHostIsDoing();     // to that client, who reads it while he waits
-    bool HasLeft() const;          // that client is no longer in the room
+    void HandleGameStateRequest();                      // gives the second hero to the client who has asked last
+    void SayWhatHostIsDoing();                          // to that client, who reads it while he waits
+    std::optional<RoomMember> FindWhoAskedLast() const; // none once he has left
 };
 struct GameJoinedMessage : Message<GameJoinedMessage> {};
 struct RestartGameMessage : Message<RestartGameMessage> {
@@ -24,6 +24,7 @@ struct GameStateMessage : Message<GameStateMessage> {
     int GameMasterGameState = 0;
     FIELDS(GameMasterGameState)
     static void Send();
+    static void Send(int state) { SendValues(state); }
     void Process() override;
 };
 

@@ -66,7 +66,8 @@ void ToggleStoryLevelMessage::Process() {
 }
 
 // A room has one of two kinds of laser traps, and the host has rolled which. Those of the first kind stand here
-// already, and start once more: in its Start each of them makes way for one of the second kind, if that was rolled.
+// already, and start once more. All that Start does is to put one of the second kind in their place, if that was
+// rolled.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
