@@ -116,7 +116,7 @@ void GiveToHost(PlatformerCharacter2D& hero) {
 void TakeSecondHero(PlatformerCharacter2D& hero) {
     hero.isLocalPlayer = true;
     hero.inventory->Clear(/*leaveBlessings=*/false);
-    hero.ReinitializeAfterGenderChange(); // gives him the gun and the items that each hero begins with
+    hero.ReinitializeAfterGenderChange(); // builds his figure, with the gun that each hero begins with
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
     hero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }

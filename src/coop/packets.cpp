@@ -123,8 +123,8 @@ void BufferedMessage::Process() {
 
     const std::string message = std::move(whole.bytes);
     whole.isBeingRead = true;
-    hub.processPacket(message, sender);
-    whole = {}; // ready for the next long message
+    hub.processPacket(message, sender); // this catches its own errors
+    whole = {};                         // ready for the next long message
 }
 
 // Returns the newest packet, to whose end the message is written.

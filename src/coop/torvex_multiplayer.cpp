@@ -237,16 +237,15 @@ void TorvexMultiplayer::ReadPacket(std::string_view packet, int sender) {
     EndSilenceOf(sender);
 }
 
-// Called in each frame. `updateFrequency` says how rarely the positions of enemies are sent, whatever its name says.
-// While the line is slow, they become rarer step by step. They stay so rare until the next client comes, who begins
-// with the usual value.
+// Called in each frame. While the line is slow, the positions of enemies are sent more and more rarely. They stay so
+// rare until the next client comes, who begins with the usual value.
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
     const bool isLineSlow = highestPing > kSlowPing;
     const bool isNextStepDue = updateFrequencyTimer <= 0;
     if (!isLineSlow || !isNextStepDue) return;
     updateFrequencyTimer = kBetweenSteps;
-    updateFrequency = std::min(updateFrequency + 1, kRarest);
+    updateFrequency = std::min(updateFrequency + 1, kRarest); // the higher, the rarer
 }
 
 // Asks the other device for an answer once in a while. The time until it comes tells how slow the line is, and is taken

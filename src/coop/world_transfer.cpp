@@ -68,9 +68,6 @@ void PutStoredRun(RunTexts run) {
     for (size_t i = 0; i < run.size(); ++i) data.*kTexts[i].stored = std::move(run[i]);
 }
 
-void ShowWait(const char* key) {
-    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
-}
 void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
 }
@@ -171,8 +168,8 @@ RunTexts Unpack(const WorldStateMessage& message) {
     return texts;
 }
 
-// The host's run takes the place of the stored one, because only there it can be checked and read. If it can't be
-// played, this throws, and the stored one is back.
+// The host's run takes the place of the stored one, because only there it can be checked and read. No run of this
+// player's own is lost by that: he had to give it up before he could join. If the host's can't be played, this throws.
 void TakeOverRun(RunTexts hostsRun) {
     RunTexts putAside = TakeStoredRun();
     try {
@@ -266,25 +263,23 @@ void TorvexMultiplayer::SendClientWorldData() {
 // A client that has asked in the middle of a run gets its hero now. One that has asked on the title has got it there.
 // But while that one waited for the run, the host may have begun to play, and have dressed its hero anew.
 void TorvexMultiplayer::WelcomeClient() {
-    const bool needsHero = clientIsAwaitingToBeAddedToSession;
+    const bool hasAskedInRun = clientIsAwaitingToBeAddedToSession;
     clientIsAwaitingToBeAddedToSession = false;
-    if (needsHero) {
-        RequestGameStateMessage::instance().HandleGameStateRequest();
-    } else {
-        GameStateMessage::Send();
-        PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
-    }
+    if (hasAskedInRun) return RequestGameStateMessage::instance().HandleGameStateRequest();
+    GameStateMessage::Send();
+    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
 
 // The client loads the run or the page from now on. The game stands still, and its player reads the reason, until
 // CheckIfClientIsDoneLoading ends that.
 void TorvexMultiplayer::HoldGameForClient(const char* reason) {
-    ShowWait(reason);
+    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
+    notice.EnableAndSetMessage(reason);
     needToShowClientJoinedNotification = false; // the player reads it there, too
     clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld; // until the client says something else
-    GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
+    GameMaster::gm->Pause(notice.Object());                      // until the notice is hidden
 }
 
 // The client has loaded the run, or is lost.

@@ -40,8 +40,8 @@ void MultiplayerLobby::UpdateLobbyMembers() {
     const std::vector<RoomMember> now = service.Members();
     existingMembers = now; // first, because a client may leave the room below, and that empties the list
     DisconnectWhoLeft(before, now);
-    const bool hasJustCome = before.empty();
-    if (!hasJustCome && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
+    const bool isFirstLook = before.empty(); // since this device has come, or since somebody has left
+    if (!isFirstLook && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
 }
 
 // When a host leaves, its room passes to the client. One that still waits for the run notices it only by that, because

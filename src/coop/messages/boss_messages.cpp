@@ -55,6 +55,12 @@ void CloseCard() {
     if (!isForMainBoss) card->queuedReturnToGame = true;
 }
 
+// An attack without any guns is told to take the first.
+bool HasGun(const BossStateMachine2::StateShootingTemplate& attack, int gun) {
+    const int guns = std::max(1, int(attack.firearms.size()));
+    return gun >= 0 && gun < guns;
+}
+
 // Returns how much of that loss the boss can take. A loss below 0 gives health back. Only a hit kills, so that somebody
 // has the kill.
 int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
@@ -174,8 +180,7 @@ void ChosenBossFirearmMessage::Process() {
     const bool keepsOwnGuns = HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss); // the author does
     if (keepsOwnGuns) return;
     auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
-    const int guns = std::max(1, int(attack.firearms.size())); // an attack without any is told to take the first
-    const auto exists = [guns](int gun) { return gun >= 0 && gun < guns; };
+    const auto exists = [&](int gun) { return HasGun(attack, gun); };
     const bool doAllExist = exists(ifirearm) && std::ranges::all_of(chosenFirearms, exists);
     if (!doAllExist) throw GameError(Join(boss->Name(), " has no such gun"));
     attack.chosenFirearmsIndexList = chosenFirearms;

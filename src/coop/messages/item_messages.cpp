@@ -183,13 +183,12 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
-// The other player has done something in the window that is open on both devices. Only what he draws from Death may
-// come before Death's window is open here, so it goes there in any case.
+// The other player has done something in the window that is open on both devices. Only Death's window sends a choice:
+// what the player has drawn. That may come before it is open here, so it goes there in any case.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
-    const bool isDrawnFromDeath = actionIndex == kChoiceAction;
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    if (isDrawnFromDeath)
+    if (actionIndex == kChoiceAction)
         UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
     else if (window)
         window->ReceiveAction(actionIndex, text);

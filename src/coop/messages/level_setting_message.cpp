@@ -20,7 +20,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// Keeps the setting until the client enters the room (see ApplyHostsDecisions). The world notes which room it is for.
+// Keeps the setting until the client enters the room (see ApplyHostsDecisions). The world notes which room it is for:
+// the one that the host has entered last.
 void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};

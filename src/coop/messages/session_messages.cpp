@@ -158,6 +158,7 @@ void PlayerCustomizationMessage::Process() {
 }
 
 // Notes all that the friend has chosen for his hero, and then makes the hero anew and dresses him, which reads that.
+// His device only sends it before he plays, so he has no gun or items yet that he could lose.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
     TakeChoices(hero.playerCustomColors, playerCustomColorsValues);
@@ -167,7 +168,7 @@ void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
         hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
         hero.remoteLook.skin = Color{customHeadSkinColor.x, customHeadSkinColor.y, customHeadSkinColor.z};
     }
-    hero.ReinitializeAfterGenderChange(); // his gender may be another one now
+    hero.ReinitializeAfterGenderChange(); // builds the figure of his gender, with the gun that each hero begins with
     hero.ApplyCustomization();
 }
 
