@@ -159,16 +159,13 @@ void TorvexMultiplayer::EndMessage() {
 // Puts all that was written since the last time into one of two queues: that for what must arrive, or that for what may
 // get lost on the way. Then the next packet of both queues is sent.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
-    if (areMessagesJoined_) EndJoinedMessages();
+    if (areMessagesJoined_) {
+        areMessagesJoined_ = false;
+        EndMessage(); // all that was written since JoinMessages counts as one
+    }
     QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
     MultiplayerLobby* lobby = Lobby();
     if (lobby && !isLeaving) realSendMessages(lobby->service);
-}
-
-// All that was written since JoinMessages counts as one message, which ends here.
-void TorvexMultiplayer::EndJoinedMessages() {
-    areMessagesJoined_ = false;
-    EndMessage();
 }
 
 // Moves the written packets to the end of the queue. Outside of a room nobody hears them, and they are dropped.

@@ -161,7 +161,6 @@ public:
     void Update() override;
 
 private:
-    void EndJoinedMessages();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }

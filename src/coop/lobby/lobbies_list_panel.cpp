@@ -81,16 +81,12 @@ bool IsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
 
-// The special modes are for one player. They come last in the list of modes.
-bool IsForOnePlayer(GameData::GameMode mode) {
-    return mode > GameData::GameMode::Harder;
-}
-
 // Whoever plays with a friend does it in the normal mode if his own is for one player. Such a mode may have lent the
 // hero a look, and that goes with it.
 void LeaveModeForOnePlayer() {
     GameData& data = *GameData::FindInstance();
-    if (!IsForOnePlayer(data.gameMode)) return;
+    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // such modes come last in the list
+    if (!isForOnePlayer) return;
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
     data.gameMode = GameData::GameMode::Normal;
 }
@@ -238,14 +234,15 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
-// The device has entered a host's room. This screen closes, and the hub asks the host for its run (SessionJoined).
+// Called when the device has entered a host's room. A session begins, this screen closes, and the hub asks the host for
+// its run. The session comes first: without one, the screen hangs up on the server as it closes (see Disabled).
 void LobbiesListPanel::OnlineSessionJoined() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     sessionHandle.clear(); // the player's wish from the start of the game is fulfilled
-    // A session begins with this. Without one, the screen would hang up on the server as it closes (see Disabled).
-    TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
     UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // the screen that waits has its own way back
-    TorvexMultiplayer::Get()->SessionJoined();
+    hub.SessionJoined();
 }
 
 // Begins a run that a friend can join, or goes on with the stored one like that.
