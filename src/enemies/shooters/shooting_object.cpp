@@ -55,8 +55,9 @@ void ShootingObject::Initialize() {
 // that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
     const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
-    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / pace;
-    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / pace;
+    const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
+    reactionTime = vary(reactionTimeFirst); // until it has noticed its first hero
+    reactionTimeSecond = vary(reactionTimeSecond);
     timeToFire = Aiming::Hastened(timeToFire / pace);
     timeToFireNow = Random(0.f, timeToFire);
 }

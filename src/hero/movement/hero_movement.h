@@ -49,7 +49,8 @@ public:
     void StartDash();
     void CountDash() { ++isDashingAllowed; }
     void RenewDashes() { isDashingAllowed = 0; }
-    bool HasJustJumped() const { return timeSinceLastJump == 0; } // in this frame
+    bool HasJustJumped() const { return timeSinceLastJump == 0; }         // in this frame
+    bool IsThrownUp() const { return blockVerticalVelocityModification; } // until he falls again
     void StopDash();
 
     // The stomp.
@@ -130,7 +131,8 @@ private:
     float PushOfLastHit() const;
     float SpeedInMelee(float speed) const;
     Vec2 CalculateKnockback() const;
-    void RenewJumpsAndDashes(bool isJumpPressed);
+    void RecoverOnGround(bool isJumpPressed);
+    void RenewJumps();
     void JumpIfAsked(bool isPressed);
     bool IsFallingFreely() const;
     bool IsPressWaiting() const;

@@ -70,7 +70,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     }
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
 
-    if (isOnGround) RenewJumpsAndDashes(jump);
+    if (isOnGround) RecoverOnGround(jump);
     JumpIfAsked(jump);
     if (thisRigidbody->velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown
     if (jumpCancel) CutJump();
@@ -179,14 +179,15 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-// Called while the hero is on the ground, which gives him back his dashes and jumps. From now on he may also stomp,
-// which was blocked while he came into the room.
-void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
+// Called each frame while the hero is on the ground: all that he can do again because of that.
+void HeroMovement::RecoverOnGround(bool isJumpPressed) {
+    userControl->enteringLevelBlockStomp = false; // which is only for his way into the room
     RenewDashes();
-    userControl->enteringLevelBlockStomp = false;
-    const bool isJumpingOff =
-        isJumpPressed || didActuallyJump; // right after the jump his feet are still near the ground
-    if (isStomping || isJumpingOff) return;
+    const bool isJumpingOff = isJumpPressed || didActuallyJump; // his feet are still near the ground then
+    if (!isStomping && !isJumpingOff) RenewJumps();
+}
+
+void HeroMovement::RenewJumps() {
     jumpCountNow = 0;
     userControl->jumpCancelCount = 0; // letting go of the button may cut the next jump short
 }
@@ -275,7 +276,7 @@ void HeroMovement::ShowJumpInAir() {
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isLifted = stopAtOneWayPlatform || blockVerticalVelocityModification || wasWallAssistUsed;
+    const bool isLifted = stopAtOneWayPlatform || IsThrownUp() || wasWallAssistUsed;
     const bool isInDash = isDashing && !isStomping;
     if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
@@ -424,8 +425,7 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
-    const bool wasLaunched = blockVerticalVelocityModification;
-    if (isFlying && !wasLaunched) velocity.y = RiseAlongRock(velocity, expected);
+    if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
     velocity.x = expected.x;
 }
 

@@ -34,6 +34,8 @@ struct SwapCandidate {
           isInDoor(found.GetComponentInParent<W02Door>(kInactiveToo)) {}
 
     DamageSource Kind() const { return enemy ? enemy->damageInfo.source : DamageSource::NotSet; }
+    // Returns whether such an enemy is there already. Who waits in a door is made anew all the same.
+    bool IsAlready(DamageSource kind) const { return !place && !isInDoor && kind == Kind(); }
     // Returns a component of the place itself or, if it has none, of its template.
     template <class T> Ref<T> Find() const {
         const Ref<T> own = object->GetComponent<T>();
@@ -139,14 +141,12 @@ void KeepStateOf(Level& room, const SceneObject& made, int firstFreeNumber) {
     }
 }
 
-// Returns the template from which an enemy of that kind is made in the candidate's place; none when nobody is to be
-// made, and the candidate stays.
+// Returns the template of that kind, if it has one. A place must not stay empty, so there it is else the template of
+// the enemy for whom it was drawn.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource kind) {
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind); // some kinds have none
-    const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
-    if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
-    const bool staysAsItIs = kind == candidate.Kind() && !candidate.isInDoor; // who waits in a door is made anew
-    return staysAsItIs ? nullptr : original;
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    if (original || !candidate.place) return original;
+    return candidate.place->replacedEnemyPrefab;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
@@ -212,6 +212,7 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
 // Makes an enemy of that kind in the candidate's place, and returns it. Returns none if the candidate stays, as it does
 // when the room would become too dangerous. `candidateID` is the number by which the room knows the candidate.
 Ref<SceneObject> SwapEnemy(Level& room, const SwapCandidate& candidate, DamageSource kind, int candidateID) {
+    if (candidate.IsAlready(kind)) return nullptr;
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
     if (!original) return nullptr;
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
