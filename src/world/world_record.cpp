@@ -309,7 +309,8 @@ void MarkExit(const World& page) {
     if (lowerRight) lowerRight->isExitLevel = hasExit;
 }
 
-// Returns nothing for items that have no class of their own to be read into.
+// Returns the class as which a stored package is read. A "PackageChestTwitch" counts as a "PackageChest", for example.
+// Returns nothing for items that aren't on the lists.
 std::string_view KindOfPackage(std::string_view className) {
     for (const std::string_view kind : kPackageKinds)
         if (NameHas(className, kind)) return kind;

@@ -242,14 +242,13 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 
-// Called when the hero has been helped over the top of a wall. From the ground, or out of a dash, he comes up faster
-// than he need, so his rise ends here, and he steps onto the ledge. He flies on over a door or a trap, and in a jump of
-// his own.
+// Called when the hero has been helped up a wall. If that was faster than he needed, he stops here, and steps onto the
+// ledge. He flies on when a door or a trap is ahead, or when he has jumped there himself.
 void HeroMovement::StopAboveLedge(Vec2 side) {
-    const bool isTooFast = wasWallAssistFromGround || wallAssistFromDash;
-    const float heightBefore = wallAssistPositionYUsed; // where the help began
+    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash; // faster than the wall needs
+    const float heightBefore = wallAssistPositionYUsed;                     // where the help began
     const bool hasRisen = Position().y > heightBefore;
-    if (!isTooFast || !hasRisen || IsInJumpOverWall()) return;
+    if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
     if (!IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
 }
 

@@ -72,6 +72,7 @@ public:
     float stopAtOneWayPlatformTime = 0;
     float singleStepJumpHeight = 1.2f;
     bool movingUpBlockedOnSmallPlatform = false;
+    bool IsHoppingOverStep() const { return movingUpBlockedOnSmallPlatform; } // a low one that blocked him
     void MoveUpWhileBlockedByLowGround();
     void StopMovingUpWhileBlockedByLowGround();
     OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround)

@@ -201,7 +201,7 @@ void HeroMovement::JumpIfAsked(bool isPressed) {
 
 bool HeroMovement::IsFallingFreely() const {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    return isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
+    return isFalling && !IsHoppingOverStep() && !IsHelpedUpWall();
 }
 
 // Returns whether a press in the air still waits for the landing. The time for that, which userControl lets run out, is
@@ -242,7 +242,8 @@ void HeroMovement::EndMovesBeforeJump() {
     wasWallAssistUsed = false; // not by EndWallAssist, after which he would count as helped for a moment longer
 }
 
-// Remembers when and where the jump began, and that the press has had its effect.
+// Remembers when and where the jump began. The press that asked for it has had its effect: it neither waits for a
+// landing any longer, nor counts as a new one again.
 void HeroMovement::NoteJump() {
     didActuallyJump = true;
     timeSinceLastJump = 0;
@@ -461,8 +462,7 @@ bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
     const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
     if (!hasJustLanded || isPutThere) return false;
-    const bool isOnLowStep = movingUpBlockedOnSmallPlatform;
-    if (isStomping || isOnLowStep) return false; // a stomp has a landing of its own, and a step needs none
+    if (isStomping || IsHoppingOverStep()) return false; // a stomp has a landing of its own, and a step needs none
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
     return speed > kHardLandingSpeed;
 }
@@ -500,7 +500,7 @@ void HeroMovement::ShowRest() {
 // Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
-    const bool isInAir = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
+    const bool isInAir = !isOnGround && !IsHoppingOverStep() && ignoreFallTime <= 0;
     const bool isRising = thisRigidbody->velocity.y > 0;
     const bool isFalling = isInAir && !isRising && !IsHelpedUpWall();
     // The help up a wall shows no jump of its own, but whoever was in the air before it goes on like that.

@@ -342,6 +342,7 @@ void Package::TellClientOfTwoItems() const {
     InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));
 }
 
+// Called on the host alone, when a hero with the item for it opens the box.
 void Package::FindRandomBonus() const {
     const int percent = Random(0, 100);
     GrantBonus(percent);

@@ -167,7 +167,7 @@ void MoveSuperBadges(const Objects& marks, const Objects& icons) {
 // second hero, or moves everything the same way back.
 void InGameUI::ChangeUILayout(bool coop) {
     const bool isLaidOutForTwo = wasLocalCoop;
-    if (isLaidOutForTwo == coop) return;
+    if (isLaidOutForTwo == coop) return; // all moves from where it is, so a second time would take it too far
     wasLocalCoop = coop;
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
@@ -176,7 +176,10 @@ void InGameUI::ChangeUILayout(bool coop) {
     }
     if (healthBars.size() > 1) ShowSecondHero(coop);
     for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
-    if (timeText) change.Move(*timeText->Object().Parent()->Parent(), kTimeShift);
+    if (timeText) {
+        SceneObject& clock = *timeText->Object().Parent()->Parent();
+        change.Move(clock, kTimeShift);
+    }
     SetScoreUiLook(coop);
 }
 
