@@ -212,8 +212,10 @@ void PlayerStateMessage::Process() {
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     TakeOverHealth(hero, playerHealth);
-    if (!hero.comboSystem) return;
+    if (hero.comboSystem) TakeOverCombo(hero);
+}
 
+void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
     killsToldLast.at(size_t(playerIndex)) = combo.kills;
     if (hero.isLocalPlayer)

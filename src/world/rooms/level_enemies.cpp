@@ -78,11 +78,10 @@ void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     }
 }
 
-// Returns whom the room may swap: enemies, and places that are made for one. Of several barrels only one stays.
-std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
-    const int worldIndex = World::FindInstance()->worldIndex;
+// Returns whom the room may swap: enemies, and places that are made for one.
+std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int book) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
-    if (worldIndex == kFactory) AddEnemiesInDoors(scene, enemies);
+    if (book == kFactory) AddEnemiesInDoors(scene, enemies);
 
     std::vector<Ref<Component>> candidates;
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
@@ -90,8 +89,6 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
         if (mayLeave) candidates.push_back(enemy);
     }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
-    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
-    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
     return candidates;
 }
 
@@ -250,7 +247,11 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
     const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
-    for (const Ref<Component>& found : FindSwapCandidates(*room.loadedScene)) {
+    const int book = World::FindInstance()->worldIndex;
+    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, book);
+    const bool hasBarrels = book == kFactory || book == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates); // one of them stays
+    for (const Ref<Component>& found : candidates) {
         const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
         if (isGone) continue;
         const SwapCandidate candidate(*found);
