@@ -98,6 +98,13 @@ void DescribeGame() {
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
 
+// Until now this device's player had the first hero, who still looks as he likes. The host is told of that look, and
+// then the second hero gets it.
+void MoveOwnLookToSecondHero(const PlatformerCharacter2D& firstHero) {
+    PlayerCustomizationMessage::Send(firstHero);
+    GameplayTools::SetupMPClientCustomization();
+}
+
 // The host's mode will take the place of this player's, who gets his own back when the session ends. Some modes lend
 // the hero a look, and that goes with the mode.
 void PutOwnModeAside() {
@@ -124,7 +131,7 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
-// This device has entered a host's room. It gets ready to play the second hero there, asks for the run, and waits.
+// Called when this device has entered a host's room. It takes the second hero, asks the host for the run, and waits.
 void TorvexMultiplayer::SessionJoined() {
     const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
@@ -136,8 +143,7 @@ void TorvexMultiplayer::SessionJoined() {
     if (host) TakeName(friendsHero, *host);
     TakeSecondHero(friendsHero, ownHero);
     RequestGameStateMessage::Send();
-    PlayerCustomizationMessage::Send(friendsHero); // the first hero still wears what this device's player has chosen
-    GameplayTools::SetupMPClientCustomization();   // and now the second one gets it
+    MoveOwnLookToSecondHero(/*firstHero=*/friendsHero);
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }

@@ -151,8 +151,8 @@ void WorldGenerator::BeginIn(const Room& room) const {
     room->isLeftTopLevel = true;
 }
 
-// Fills the page around the start room, anew until there is no gap and all rooms are connected. After a hundred
-// attempts the last one stays as it is.
+// Fills the page around the start room, anew until all its rooms are connected. After a hundred attempts the last one
+// stays as it is.
 void WorldGenerator::LayOutRooms() {
     const Room startRoom = world.currentLevel;
     CloseEntrancesOffPage(*startRoom);
