@@ -25,6 +25,12 @@ void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
 
+void BindParts(const BossStateMachine& boss, const std::vector<int>& ids) {
+    const std::vector<Ref<SyncedObject>> parts = boss.SyncedParts();
+    const size_t count = std::min(parts.size(), ids.size()); // the message may name any number
+    for (size_t i = 0; i < count; ++i) Bind(parts[i], ids[i]);
+}
+
 // Returns the ids of all parts of the boss. A part that was never shown has none yet, and gets one now.
 std::vector<int> NumberParts(const BossStateMachine& boss) {
     constexpr int kGone = -1;
@@ -92,10 +98,7 @@ void BossFightStartedMessage::Process() {
         const bool isFirst = boss == bosses.front();
         Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
     }
-    // The message has room for the parts of one boss, and the host tells those of the last one.
-    const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts();
-    const size_t count = std::min(parts.size(), BossSubObjectsIDs.size()); // the message may name any number
-    for (size_t i = 0; i < count; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
+    BindParts(*bosses.back(), BossSubObjectsIDs); // the message has room for those of one boss, who is the last one
 }
 
 // The client's player has read the card that presents the boss, and it closes for both.
