@@ -100,9 +100,11 @@ void TakeBackOwnProfile() {
     BringHomeInk();
 }
 
-// For a client, whose session ends because its host is gone or has sent it away, or because the games differ.
-void TellWhyItEnds(const TorvexMultiplayer& hub) {
-    if (hub.KickRequestReceived)
+// Tells the player why his friend is gone. A client's host may also have sent it away, or the games differ.
+void TellWhyFriendIsGone(const TorvexMultiplayer& hub, const PlatformerCharacter2D& friendsHero) {
+    if (TorvexMultiplayer::IsHost())
+        Notify("OnlineSessionNotification.PlayerLeft", friendsHero.playerInfo.userName);
+    else if (hub.KickRequestReceived)
         Notify("OnlineSessionNotification.YouHaveBeenBanned");
     else if (hub.isRunUnreadable)
         Notify("OnlineSessionNotification.GamesDiffer");
@@ -257,11 +259,8 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    if (IsClient()) {
-        if (showDisconnectedNotification) TellWhyItEnds(*this);
-        return ReturnToTitle(whoLeft);
-    }
-    if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
+    if (showDisconnectedNotification) TellWhyFriendIsGone(*this, whoLeft);
+    if (IsClient()) return ReturnToTitle(whoLeft);
     PlayOnWithout(whoLeft);
     EndWaitForClient(); // the game may have stood still until he had loaded the page
     ClearSessionState();

@@ -122,6 +122,7 @@ private:
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
     bool MustStayCrouched() const;
+    void RunOrCrouch(float move, bool crouch, bool isDashInput);
     void ShowCrouch(bool isCrouched);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);

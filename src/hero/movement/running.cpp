@@ -60,14 +60,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     movementInput = move;
     isCrouching = crouch;
     UpdateJumpDownAssist();
-    if (!isStomping) {
-        const bool isCrouched = crouch || MustStayCrouched();
-        ShowCrouch(isCrouched);
-        UpdateMoveAnimation(isCrouched);
-        // Whoever only can't get up under low rock walks on, so what counts here is the key.
-        if (isOnGround || airControl) Run(move, crouch, isDashInput);
-        doWeaponKnockback = false;
-    }
+    if (!isStomping) RunOrCrouch(move, crouch, isDashInput);
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
 
     if (isOnGround) RecoverOnGround(jump);
@@ -78,6 +71,15 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     oneWayPlatformFallingTime -= Time::Delta();
     const bool isHalfOnRock = jumpDownAssistVelocity != 0; // he first slides off it
     if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
+}
+
+// `crouch` is the key. Under low rock the hero also crouches without it, but then he can walk on.
+void HeroMovement::RunOrCrouch(float move, bool crouch, bool isDashInput) {
+    const bool isCrouched = crouch || MustStayCrouched();
+    ShowCrouch(isCrouched);
+    UpdateMoveAnimation(isCrouched);
+    if (isOnGround || airControl) Run(move, /*isCrouched=*/crouch, isDashInput);
+    doWeaponKnockback = false;
 }
 
 // Returns whether a hero who was crouched in the last frame has no room to get up.

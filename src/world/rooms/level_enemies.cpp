@@ -234,7 +234,7 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
 }
 
-// A later set-up swaps a candidate for the kind that the first one has noted.
+// A later set-up swaps a candidate for the kind that the first one has noted, even if that wasn't allowed there.
 void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return;
