@@ -273,6 +273,7 @@ std::string CommonTools::ReplaceButtonKeyWithSpriteKey(std::string text) {
     return text;
 }
 
+// Returns the picture of the button with that name. `replaced` tells whether there is one: if not, this returns a name.
 std::string CommonTools::ReplaceStringWithSpriteKey(const std::string& origin, bool& replaced,
                                                     const Ref<PlatformerCharacter2D>& hero) {
     const InputPlayer& player = PlayerOf(LocalHero(hero));

@@ -93,6 +93,8 @@ Ref<SceneObject> ObjectPool::MakeInstance(PoolObject& pool, const Ref<SceneObjec
     return pool.objects.emplace_back(instance);
 }
 
+// Makes sure that the pool has so many copies of the template, and returns its slot, or -1 for an empty template. The
+// two flags count only in the first call for a template.
 int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int prefabsCount, bool disableOnExit,
                                           bool enableBackOnLevelEnter) {
     int slot = prefab ? GetObjectsListIdx(prefab) : -1;
@@ -129,6 +131,8 @@ Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& st
     return MakeInstance(pool, prefab);
 }
 
+// Takes a copy of the template from the pool, and shows it there as if it were new. `startIndex` receives the
+// template's slot.
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
                                                      int& startIndex) {
     Ref<SceneObject> instance = getFromPool(prefab, startIndex);

@@ -134,6 +134,7 @@ void CheatItemsPanel::OnButtonSelect(const Ref<SceneObject>& item) {
     DestroyNow(sample);
 }
 
+// Gives the item to the hero. Two on one device get items by turns.
 void CheatItemsPanel::OnButtonClick(const Ref<SceneObject>& item) {
     const SessionData& session = *SessionData::FindInstance();
     if (session.isLocalCoOp()) {

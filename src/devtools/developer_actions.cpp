@@ -100,6 +100,7 @@ void DeveloperTools::DeveloperGoToNextWorld() {
     world.InitGoToNextWorld();
 }
 
+// Kills everybody in the heroes' room, as if the first hero had done it.
 void DeveloperTools::KillAllEnemies() {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->activePlayers.at(0);
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {

@@ -75,6 +75,7 @@ void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
 }
 }
 
+// Begins a run on that page of that book, without the menus.
 void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
     GameData::FindInstance()->difficultyPanelShown = true; // or the menus would ask before they lead anywhere
     World& world = *World::FindInstance();

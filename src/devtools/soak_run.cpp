@@ -61,6 +61,7 @@ void DeveloperTools::KillEnemiesWhenDue(float secondsInRoom, bool isBossPage) {
     KillAllEnemies();
 }
 
+// Goes on to a room of the page, and after that to the next page.
 void DeveloperTools::MoveOnWhenDue() {
     const World& world = *World::FindInstance();
     const bool isLoading = !world.isDoneLoading && world.currentlyLoadedLevel;
@@ -103,6 +104,7 @@ void DeveloperTools::FinishPage() {
     enemiesKilled = false;
 }
 
+// Takes the heroes into any room of the page.
 void DeveloperTools::VisitRandomRoom() {
     World& world = *World::FindInstance();
     ++levelsCheckedThisWorld;

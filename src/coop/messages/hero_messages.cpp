@@ -215,6 +215,7 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
+// Brings the hero's combo to what the other device tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
     killsToldLast.at(size_t(playerIndex)) = combo.kills;
