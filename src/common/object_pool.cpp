@@ -78,6 +78,7 @@ void ObjectPool::Destroyed() {
     if (s_instance == this) s_instance = nullptr;
 }
 
+// Returns the template's slot, or -1 when it can't be pooled.
 int ObjectPool::GetObjectsListIdx(const Ref<SceneObject>& prefab) const {
     Ref<PrefabInfo> info = prefab->GetComponent<PrefabInfo>();
     if (info && info->projectUniquePrefabID >= 0) return info->projectUniquePrefabID;

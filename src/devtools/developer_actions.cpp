@@ -177,6 +177,7 @@ void DeveloperTools::InitializeDevOnlineMultiplayerSession(bool clearLevels) {
     TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
 }
 
+// Does here what a developer has done on the other device. Only a developer build obeys.
 void DeveloperTools::ProcessRemoteAction(int actionID) {
     using Action = DeveloperToolsMessage::DeveloperToolsID;
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;

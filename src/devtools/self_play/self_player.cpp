@@ -147,6 +147,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
     });
 }
 
+// Called before each frame. Presses the buttons for the hero, and notices when something is wrong.
 void SelfPlayer::Play() {
     if (isOver_ || !SessionData::FindInstance()) return; // a slow machine puts the game together over several frames
     notes_.Look();

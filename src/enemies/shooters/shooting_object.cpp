@@ -359,6 +359,7 @@ void ShootingObject::FlipToPlayer() {
         flippableObject->SetFacingRight(PlaceJustBefore(foundPlayerCenterPoint).x > Position().x);
 }
 
+// Turns the head half-way toward `target`, but no further than the gaps allow.
 void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap,
                                   int rightAngleGap) {
     const Vec2 way = PlaceJustBefore(target) - Vec2(head->Parent()->Position().x, head->Position().y);
