@@ -82,15 +82,6 @@ std::vector<ItemInfo::Property> ReadProperties(std::string list) {
     return properties;
 }
 
-InteractableItem::Items GunsAndWornItems(const PlatformerCharacter2D& hero,
-                                         const std::vector<Ref<InventoryItem>>& wornItems) {
-    InteractableItem::Items found;
-    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) found.push_back(gun->Object());
-    for (const Ref<InventoryItem>& item : wornItems)
-        if (item) found.push_back(item->Object());
-    return found;
-}
-
 std::string ListEntryOf(const Item& item) {
     return ItemInfo::GetItemJsonString(item, NameOf(item->GetComponent<ItemInfo>()->itemType)) + '|';
 }

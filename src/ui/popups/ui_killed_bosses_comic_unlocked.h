@@ -26,6 +26,5 @@ private:
     void OpenOnDesk();
     void OpenAfterWin();
     void ShowBoss(int slot) const;
-    bool WasJustBeaten(int slot) const;
     const char* InfoKey() const;
 };
