@@ -209,9 +209,8 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
 // Makes an enemy of that kind in the candidate's place, and returns it. Returns none if the candidate stays, as it does
 // when the room would become too dangerous. `candidateID` is the number by which the room knows the candidate.
 Ref<SceneObject> SwapEnemy(Level& room, const SwapCandidate& candidate, DamageSource kind, int candidateID) {
-    if (candidate.IsAlready(kind)) return nullptr;
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    if (!original) return nullptr;
+    if (!original || candidate.IsAlready(kind)) return nullptr;
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return nullptr;
     room.threatLevel = threat;
