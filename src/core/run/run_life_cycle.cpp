@@ -532,8 +532,8 @@ int GameplayTools::FindBookToBegin() {
 }
 
 // Leaves a run in the middle, for the title. With `shouldSave` the run is given up, and the profile is saved with what
-// it has brought. Without it the caller has stored the run already, to be continued. `destroyEverything` also begins
-// the program anew.
+// it has brought. Else the caller has stored the run already, to be continued. `destroyEverything` begins the program
+// anew instead, with the profile that is in the save file.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     const bool isRunGivenUp = shouldSave;
     LeaveRun(isRunGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater);
