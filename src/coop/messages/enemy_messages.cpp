@@ -102,10 +102,6 @@ void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
     enemy.DestroyHealthBarIfElite();
     enemy.CreateHealthBar();
 }
-
-void GiveLookOfElite(DamageableObjectEnemy& enemy) {
-    enemy.MakeEliteEnemy();
-}
 }
 
 void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
@@ -135,7 +131,7 @@ void MakeEliteMessage::Process() {
     enemy->isElite = true;
     GiveStrengthOfElite(*enemy);
     GiveHealthBarOfElite(*enemy);
-    GiveLookOfElite(*enemy); // last, because it also hides the bar of an invisible enemy
+    enemy->MakeEliteEnemy(); // its look; last, because it also hides the bar of an invisible enemy
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {

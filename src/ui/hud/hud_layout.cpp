@@ -176,10 +176,7 @@ void InGameUI::ChangeUILayout(bool coop) {
     }
     if (healthBars.size() > 1) ShowSecondHero(coop);
     for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
-    if (timeText) {
-        SceneObject& clock = *timeText->Object().Parent()->Parent();
-        change.Move(clock, kTimeShift);
-    }
+    if (timeText) change.Move(*timeText->Object().Parent()->Parent(), kTimeShift);
     SetScoreUiLook(coop);
 }
 
