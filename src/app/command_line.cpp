@@ -92,6 +92,7 @@ void RefuseIncompleteOptions(const Settings& settings) {
     RefuseIf(settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host.");
 }
 
+// Refuses options that don't go together, and says which to leave out.
 void RefuseContradictions(const Settings& settings) {
     const bool isRoom = !settings.room.empty(), isBoss = settings.HasBoss();
     const bool isPractice = settings.room.find("Practice") != std::string::npos;

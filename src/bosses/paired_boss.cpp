@@ -18,8 +18,8 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    CheckIfSecondBossIsActive(); // who fights alone must know it, because only his end counts as the victory
-    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom();
+    CheckIfSecondBossIsActive(); // if the partner is dead, this clears isDoubleBoss, or the base would grant no victory
+    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom(); // the victory
 }
 
 bool PairedBoss::IsPartnerGone() const {

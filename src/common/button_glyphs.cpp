@@ -256,6 +256,8 @@ std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Re
     return text;
 }
 
+// Shows `origin` on a label with pictures of buttons in place of its tags, and again when the player changes device or
+// buttons.
 void CommonTools::ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
                                    const Ref<PlatformerCharacter2D>& hero, bool isBrief) {
     Ref<ActionGlyphs> watch = label->GetComponent<ActionGlyphs>();
@@ -273,6 +275,7 @@ std::string CommonTools::ReplaceButtonKeyWithSpriteKey(std::string text) {
     return text;
 }
 
+// Returns the picture of the button with that name. `replaced` tells whether there is one: if not, this returns a name.
 std::string CommonTools::ReplaceStringWithSpriteKey(const std::string& origin, bool& replaced,
                                                     const Ref<PlatformerCharacter2D>& hero) {
     const InputPlayer& player = PlayerOf(LocalHero(hero));

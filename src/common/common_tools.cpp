@@ -10,6 +10,7 @@
 #include "engine/ui/selectable.h"
 #include "presentation/sound/sound_trigger.h"
 
+// Takes a light from the pool and places it at the object. It doesn't follow the object.
 Ref<SceneObject> CommonTools::CreateLightSource(const Ref<SceneObject>& followedObject, float size, bool additive,
                                                 int& poolIdx) {
     const PrefabReference& registry = *PrefabReference::GetInstance();
@@ -54,6 +55,7 @@ Ref<InputPlayer> CommonTools::GetJoiningPlayer() {
     return {};
 }
 
+// Adds an emitter for the trigger's sound to `target`, or to a new child. Returns none when there is no sound.
 Ref<SoundEventEmitter> CommonTools::AddEventEmitter(const Ref<SceneObject>& target,
                                                     const Ref<SoundTrigger>& soundTrigger, bool createChildObject) {
     if (!soundTrigger || soundTrigger->eventPath.empty()) return {};

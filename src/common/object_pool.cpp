@@ -78,6 +78,7 @@ void ObjectPool::Destroyed() {
     if (s_instance == this) s_instance = nullptr;
 }
 
+// Returns the template's slot, or -1 when it can't be pooled.
 int ObjectPool::GetObjectsListIdx(const Ref<SceneObject>& prefab) const {
     Ref<PrefabInfo> info = prefab->GetComponent<PrefabInfo>();
     if (info && info->projectUniquePrefabID >= 0) return info->projectUniquePrefabID;
@@ -93,6 +94,8 @@ Ref<SceneObject> ObjectPool::MakeInstance(PoolObject& pool, const Ref<SceneObjec
     return pool.objects.emplace_back(instance);
 }
 
+// Makes sure that the pool has so many copies of the template, and returns its slot, or -1 for an empty template. The
+// two flags count only in the first call for a template.
 int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int prefabsCount, bool disableOnExit,
                                           bool enableBackOnLevelEnter) {
     int slot = prefab ? GetObjectsListIdx(prefab) : -1;
@@ -129,6 +132,8 @@ Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& st
     return MakeInstance(pool, prefab);
 }
 
+// Takes a copy of the template from the pool, and shows it there as if it were new. `startIndex` receives the
+// template's slot.
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
                                                      int& startIndex) {
     Ref<SceneObject> instance = getFromPool(prefab, startIndex);

@@ -15,6 +15,8 @@ void Collect(const Ref<SceneObject>& top, std::string_view name, bool containsNa
 }
 }
 
+// Returns the first object of that name below `top`, depth first. `activeOnly` skips what is inactive, with all below
+// it.
 Ref<SceneObject> CommonTools::FindInHierarchy(const Ref<SceneObject>& top, std::string_view name, bool containsName,
                                               bool activeOnly) {
     for (const Ref<SceneObject>& child : top->Children()) {
@@ -25,6 +27,7 @@ Ref<SceneObject> CommonTools::FindInHierarchy(const Ref<SceneObject>& top, std::
     return {};
 }
 
+// Returns all objects of that name below `top`, but none that is below another one.
 std::vector<Ref<SceneObject>> CommonTools::FindAllInHierarchy(const Ref<SceneObject>& top, std::string_view name,
                                                               bool containsName) {
     std::vector<Ref<SceneObject>> found;

@@ -54,6 +54,7 @@ std::string CommonTools::ToStringCultureInvariant(Vec3 vector) {
     return Join('(', NumberText(vector.x), ", ", NumberText(vector.y), ", ", NumberText(vector.z), ')');
 }
 
+// Also reads the form with decimal commas, "(1,5, -2,0, 0,25)". Throws when the text is no vector.
 Vec3 CommonTools::StringToVector3(std::string_view text) {
     if (text.size() < 2) throw GameError(Join("\"", text, "\" is no vector"));
     std::vector<std::string> parts = Split(text.substr(1, text.size() - 2), ',');

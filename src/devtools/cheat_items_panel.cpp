@@ -37,6 +37,23 @@ void TintByBlueprint(Image& tint, ItemGroup group) {
     if (blueprint->blueprintStatus == hasBlueprint) tint.color = {0.41f, 0.68f, 1, kTintAlpha};
     if (blueprint->blueprintStatus == isUnlocked) tint.color = {1, 1, 1, 0};
 }
+
+// Shows the item's picture and name. One that the game never offers is in red and grey.
+void ShowItemOn(SceneObject& entry, const Ref<SceneObject>& item) {
+    const ItemInfo& info = *item->GetComponent<ItemInfo>();
+    Image& picture = *entry.FindChild("Icon")->GetComponent<Image>();
+    Text& name = *entry.GetComponentInChildren<Text>();
+    picture.sprite = info.interfaceImage;
+    name.text = item->name;
+    name.maxSize = std::trunc(name.maxSize * kNameScale);
+    if (IsEverOffered(item)) {
+        name.color = ColorOfName(info.itemRarity);
+        TintByBlueprint(*entry.FindChild("Color")->GetComponent<Image>(), info.itemGroup);
+    } else {
+        name.color = kRed;
+        picture.color = kGrey;
+    }
+}
 }
 
 bool CheatItemsPanel::IsOpen() {
@@ -95,23 +112,9 @@ Routine CheatItemsPanel::CreateItemsLists() {
     }
 }
 
-// Items that the game never offers are listed, too, in red and grey.
 void CheatItemsPanel::AddEntry(const Ref<SceneObject>& item, const Ref<SceneObject>& grid) {
-    const ItemInfo& info = *item->GetComponent<ItemInfo>();
     const Ref<SceneObject> entry = Instantiate(itemOnListTemplate, grid);
-    Image& picture = *entry->FindChild("Icon")->GetComponent<Image>();
-    Text& name = *entry->GetComponentInChildren<Text>();
-    picture.sprite = info.interfaceImage;
-    name.text = item->name;
-    name.maxSize = std::trunc(name.maxSize * kNameScale);
-    if (IsEverOffered(item)) {
-        name.color = ColorOfName(info.itemRarity);
-        TintByBlueprint(*entry->FindChild("Color")->GetComponent<Image>(), info.itemGroup);
-    } else {
-        name.color = kRed;
-        picture.color = kGrey;
-    }
-
+    ShowItemOn(*entry, item);
     const Ref<Button> button = entry->GetComponent<Button>();
     button->clicked.Add(*this, [this, item] { OnButtonClick(item); });
     for (const UiEvent event : {UiEvent::Select, UiEvent::PointerEnter})
@@ -131,6 +134,7 @@ void CheatItemsPanel::OnButtonSelect(const Ref<SceneObject>& item) {
     DestroyNow(sample);
 }
 
+// Gives the item to the hero. Two on one device get items by turns.
 void CheatItemsPanel::OnButtonClick(const Ref<SceneObject>& item) {
     const SessionData& session = *SessionData::FindInstance();
     if (session.isLocalCoOp()) {

@@ -100,6 +100,7 @@ void DeveloperTools::DeveloperGoToNextWorld() {
     world.InitGoToNextWorld();
 }
 
+// Kills everybody in the heroes' room, as if the first hero had done it.
 void DeveloperTools::KillAllEnemies() {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->activePlayers.at(0);
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
@@ -176,6 +177,7 @@ void DeveloperTools::InitializeDevOnlineMultiplayerSession(bool clearLevels) {
     TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
 }
 
+// Does here what a developer has done on the other device. Only a developer build obeys.
 void DeveloperTools::ProcessRemoteAction(int actionID) {
     using Action = DeveloperToolsMessage::DeveloperToolsID;
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;

@@ -31,6 +31,7 @@ bool HasFallenSilent(const Ref<SoundEventEmitter>& emitter) {
 }
 }
 
+// Adds a row to the table of how much memory and how many objects the game uses, and notes the highest numbers.
 void DeveloperTools::GenerateMemoryUsageStatistics() {
     ++usageIndex;
     MemoryRow row;

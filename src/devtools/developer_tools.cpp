@@ -15,6 +15,8 @@ void DeveloperTools::registerKey(Key keyCode, const std::string& name) {
     registeredKeys.emplace(keyCode, name);
 }
 
+// Changes the heroes' room from ink to pencil, or back. With `forceActive` it is in pencil after that in any case, and
+// with `withEnemies` its enemies change, too.
 void DeveloperTools::EnableSketchSetting(bool withEnemies, bool forceActive) {
     World& world = *World::FindInstance();
     if (!world.currentLevel || !world.currentLevel->isSketchPossible) return;

@@ -76,7 +76,9 @@ public:
 
 private:
     // Steps of the soak run.
+    void KillEnemiesWhenDue(float secondsInRoom, bool isBossPage);
     void OpenItemOfBossPage();
+    void MoveOnWhenDue();
     void FinishPage();
     void VisitRandomRoom();
 

@@ -75,6 +75,7 @@ void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
 }
 }
 
+// Begins a run on that page of that book, without the menus.
 void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
     GameData::FindInstance()->difficultyPanelShown = true; // or the menus would ask before they lead anywhere
     World& world = *World::FindInstance();
@@ -88,6 +89,7 @@ void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
     world.StartRoutine(PlayWhenLoaded());
 }
 
+// Turns to a page with that boss, in the run that is played. The last boss needs no `room`.
 void QuickStart::BeginPageWith(DamageSource boss, const std::string& room) {
     World& world = *World::FindInstance();
     world.worldIndex = DamageInfo::BookOfBoss(boss);
@@ -104,6 +106,7 @@ void QuickStart::BeginPageWith(DamageSource boss, const std::string& room) {
     world.FinishGoingToNextWorld();
 }
 
+// Begins a run in the boss's room, with what a hero usually has by then.
 void QuickStart::BossFight(DamageSource boss) {
     World& world = *World::FindInstance();
     const int book = DamageInfo::BookOfBoss(boss);
@@ -116,6 +119,7 @@ void QuickStart::BossFight(DamageSource boss) {
         Equip(hero, book * (kMainBossPage + 1) + world.worldSubIndex);
 }
 
+// Returns false when no run is stored, or when it is refused.
 bool QuickStart::Continue() {
     GameData& data = *GameData::FindInstance();
     GameData::CheckCanContinueLastGame();

@@ -10,6 +10,7 @@ size_t FindAnyCase(std::string_view text, std::string_view wanted) {
 }
 }
 
+// Returns "17" for "ID17/ID", and "" when the tag is missing. The tag's case doesn't matter.
 std::string DeveloperTools::ExtractValueFromTags(std::string_view origin, std::string_view tag) {
     size_t start = FindAnyCase(origin, tag), end = FindAnyCase(origin, Join('/', tag));
     if (start == std::string_view::npos || end == std::string_view::npos || end < start + tag.size()) {
@@ -25,6 +26,7 @@ std::vector<std::string> DeveloperTools::JsonGetListValues(std::string_view list
     return items;
 }
 
+// Returns "30" for the key "hp" in "hpMax:30;". The last item that begins with the key counts.
 std::string DeveloperTools::GetValueString(std::string_view json, std::string_view key) {
     std::string value;
     for (const std::string& item : CommonTools::Split(json, ';'))

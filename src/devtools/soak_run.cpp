@@ -32,18 +32,13 @@ bool CanBeOpened(const Ref<InteractableItem>& item) {
 }
 }
 
+// Called in each frame of a soak run: kills, opens and moves on, each when it is time for that.
 void DeveloperTools::AutomatedLoading() {
     if (CommonElementsLoader::isMainMenu || TorvexMultiplayer::IsClient()) return;
     const World& world = *World::FindInstance();
     SessionData& session = *SessionData::FindInstance();
     const bool isBossPage = world.worldSubIndex == kMainBossPage, timeRuns = !Time::IsPaused();
-
-    const float killsAfter = isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter;
-    if (timeRuns && !enemiesKilled && world.levelTimer > killsAfter) {
-        if (isBossPage) Log("");
-        enemiesKilled = true;
-        KillAllEnemies();
-    }
+    if (timeRuns && !enemiesKilled) KillEnemiesWhenDue(world.levelTimer, isBossPage);
     isPlayerImmortal = true;
     activationCooldown -= Time::Delta();
 
@@ -55,7 +50,20 @@ void DeveloperTools::AutomatedLoading() {
     if (isBossPage && activationCooldown < kSoakPausesBelow) GamePauseMessage::Send(true);
     session.goldenInk = kSoakGold;
     session.player->playerData.Health = session.player->playerData.MaxHealth - 1;
+    MoveOnWhenDue();
+}
 
+void DeveloperTools::KillEnemiesWhenDue(float secondsInRoom, bool isBossPage) {
+    const float killsAfter = isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter;
+    if (secondsInRoom <= killsAfter) return;
+    if (isBossPage) Log("");
+    enemiesKilled = true;
+    KillAllEnemies();
+}
+
+// Goes on to a room of the page, and after that to the next page.
+void DeveloperTools::MoveOnWhenDue() {
+    const World& world = *World::FindInstance();
     const bool isLoading = !world.isDoneLoading && world.currentlyLoadedLevel;
     const bool isTimeToMove = world.levelTimer > kSoakMovesAfter && activationCooldown < 0;
     if (isLoading || !isTimeToMove) return;
@@ -96,6 +104,7 @@ void DeveloperTools::FinishPage() {
     enemiesKilled = false;
 }
 
+// Takes the heroes into any room of the page.
 void DeveloperTools::VisitRandomRoom() {
     World& world = *World::FindInstance();
     ++levelsCheckedThisWorld;

@@ -172,6 +172,8 @@ void Consumable::Heal() {
                                                         /*sign=*/true, /*maxhp=*/false, pickUpText));
 }
 
+// Gives it to the hero, wherever he is. Grenades go to his friend if only that one has room for them. If neither has, a
+// hero may smash them.
 void Consumable::Consume(const Hero& player) {
     const bool isGrenades = typeOfConsumable == ConsumableType::GrenadesPack;
     const Hero taker = isGrenades ? consumable::FindHeroWithRoom(player) : player;

@@ -297,6 +297,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab
     return drop;
 }
 
+// Drops that much gold, in so many bubbles. The times are those after which it can be taken, and comes by itself.
 void SpawnCollectiblesOnDestroy::DropGold(int numberOfBubbles, int goldValue, float enableCollectionTime,
                                           float autoCollectionTime) {
     if (TorvexMultiplayer::IsClient()) return;

@@ -67,6 +67,7 @@ void SpawnConsumablesOnDestroy::Created() {
     if (GetComponent<DamageableObjectBase>()) DestroyComponent(*this);
 }
 
+// Gives each template the slot in the pool by which messages name it.
 void SpawnConsumablesOnDestroy::CreateObjectPools() {
     constexpr int kInStock = 1;
     const Ref<ObjectPool> pool = ObjectPool::Get();

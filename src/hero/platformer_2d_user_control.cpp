@@ -541,9 +541,9 @@ bool Platformer2DUserControl::CanDash() const {
 
 // Returns false also for a hero who is just leaving the ground, by a jump or a push, but whose feet are still near it.
 bool Platformer2DUserControl::StaysOnGround() const {
-    const bool isJumping = wasJumpInput && character->didActuallyJump; // ReadJump has noted this frame's press there
-    const bool isThrownUp = character->blockVerticalVelocityModification;
-    return character->isOnGround && !isJumping && !isThrownUp;
+    const bool isJumpHeld = wasJumpInput; // ReadJump has already noted it for this frame
+    const bool isJumpingOff = isJumpHeld && character->didActuallyJump;
+    return character->isOnGround && !isJumpingOff && !character->IsThrownUp();
 }
 
 // Until he stands on the ground again, a hero has one dash, and as many more as his items give.

@@ -177,8 +177,8 @@ void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, co
     for (Record& record : Profile().challenges) {
         const bool countsThis = record.relatedStat == stat && record.CanBeCompleted() && OwnerOf(record);
         if (!countsThis) continue;
-        const int before = CountOf(record);
-        const int count = onlyHighestCounts ? std::max(before, value) : CappedSum(before, value);
+        const int countBefore = CountOf(record);
+        const int count = onlyHighestCounts ? std::max(countBefore, value) : CappedSum(countBefore, value);
         SetCount(record, count);
         PlayerStatsMessage::Send(record, count);
         const bool isWon = count >= record.requiredValue;

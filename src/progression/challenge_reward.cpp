@@ -133,7 +133,7 @@ void ChallengeReward::Update() {
     }
 }
 
-// The reward is paid, or its hero is dead. Only ink is still paid then.
+// Called when the reward has been paid, or its hero has died. If it is ink, he gets that even so.
 void ChallengeReward::Finish() {
     BringInkHome();
     RemoveFromOutcomes();

@@ -40,6 +40,7 @@ void BringBackGeneral(PackageGeneral& general) {
 }
 }
 
+// Gives the hero the reward of `chosenChallenge`, or of the stream challenge when that is null.
 Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
                                                             bool legandaryReward, int goldRewardCount,
                                                             GameData::Challenge* chosenChallenge) {
@@ -69,6 +70,7 @@ Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>
     return box;
 }
 
+// Gives the hero a box for `chosenChallenge`, or for the stream challenge when that is null.
 void GameplayTools::GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bool legandaryReward,
                                                    GameData::Challenge* chosenChallenge) {
     const Ref<Package> box = CreateRewardPackage(player, legandaryReward,
@@ -90,12 +92,14 @@ int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
     return found == records.end() ? 0 : int(found - records.begin());
 }
 
+// Called when the hero has met the General's challenge. Pays him `inkReward` if there is a `challengeObject`, opens the
+// room and removes the General.
 void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,
                                       int inkReward) {
     ChallengeLife::Win(*startingPackage.chosenChallenge, startingPackage.player);
     if (inkReward > 0 && challengeObject) {
-        ChallengeReward& reward =
-            *GenerateChallengeReward(startingPackage.player, false, 0, startingPackage.chosenChallenge);
+        ChallengeReward& reward = *GenerateChallengeReward(startingPackage.player, /*legandaryReward=*/false,
+                                                           /*goldRewardCount=*/0, startingPackage.chosenChallenge);
         reward.gold = false;
         reward.ink = true;
         reward.inkReward = inkReward;

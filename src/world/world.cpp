@@ -125,7 +125,7 @@ void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
     if (worldMap) LetMapListen(*worldMap);
     LoadNextRoom();
-    if (isDoneLoading) BeginPlayWhenReady(); // since the last room is there
+    if (isDoneLoading) BeginPlayWhenReady(); // as LoadNextRoom has noted with the last room
     AdvanceTimers();
     TurnPage();
     WakeCameras();

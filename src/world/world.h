@@ -73,6 +73,7 @@ public:
     // Loading.
     static inline bool additiveElementsLoaded = false; // the scenes that all rooms of a page share
     bool needToLoadLevels = true, canStartLoading = true, isDoneLoading = false;
+    bool IsPageLoading() const { return needToLoadLevels && canStartLoading && !isDoneLoading; }
     Room currentlyLoadedLevel;      // the room whose scene is being loaded
     Ref<Scene> recentlyLoadedScene; // that room's scene, until it is put to sleep
 

@@ -74,6 +74,7 @@ private:
     std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
     bool HasLastSearchReached(const Level& room) const;
     bool TestReachability();
+    bool ConnectRooms();
     Room FindCutOffRoom();
     bool TryOpenLevel();
     bool OpenWayInto(Level& cutOff) const;

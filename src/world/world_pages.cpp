@@ -352,14 +352,19 @@ void ShowTurningPage(World& world) {
 }
 
 // Covers the room with the screen behind which the next page is made: that of the main boss, or a page that turns.
-void ShowWayToNextPage(World& world) {
-    const bool isEpilogueOver = world.worldSubIndex > kMainBossPage; // other books have ended before this is called
-    if (isEpilogueOver) world.worldSubIndex = 0;                     // it starts over
+void CoverRoomForNextPage(World& world) {
     const bool isMainBossNext = world.worldIndex < kEpilogue && world.worldSubIndex == kMainBossPage;
     if (isMainBossNext)
         ShowMainBossPage();
     else
         ShowTurningPage(world);
+}
+
+// Called when the heroes leave a page, and their book goes on.
+void LeadToNextPage(World& world) {
+    const bool isEpilogueOver = world.worldSubIndex > kMainBossPage;
+    if (isEpilogueOver) world.worldSubIndex = 0; // unlike other books it starts over
+    CoverRoomForNextPage(world);
     SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // that screen has shown it
 }
 
@@ -511,7 +516,7 @@ void World::InitGoToNextWorld() {
     if (isBookOver)
         ShowEndOfBook(*this);
     else
-        ShowWayToNextPage(*this);
+        LeadToNextPage(*this);
 }
 
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one

@@ -309,7 +309,8 @@ void MarkExit(const World& page) {
     if (lowerRight) lowerRight->isExitLevel = hasExit;
 }
 
-// Returns nothing for items that have no class of their own to be read into.
+// Returns the class as which a stored package is read. A "PackageChestTwitch" counts as a "PackageChest", for example.
+// Returns nothing for items that aren't on the lists.
 std::string_view KindOfPackage(std::string_view className) {
     for (const std::string_view kind : kPackageKinds)
         if (NameHas(className, kind)) return kind;
@@ -331,6 +332,23 @@ void RestorePlainItem(InteractableItem& item, std::string_view fields) {
     const bool beginsAnew = std::ranges::any_of(
         kNeverRestored, [&](std::string_view kind) { return bool(ComponentNamed(item.Object(), kind)); });
     if (!beginsAnew) FromJson(item, fields);
+}
+
+struct StoredPackage {
+    std::string className, fields;
+};
+
+// Returns what the stored run keeps of the package in this cell, if the heroes had opened one there.
+// PackagesOnLevelsToJson writes the list.
+std::optional<StoredPackage> FindStoredPackage(int column, int row) {
+    const std::string& storedPackages = GameData::FindInstance()->jsonSavedPackagesList;
+    for (const std::string& entry : DeveloperTools::JsonGetListValues(storedPackages)) {
+        const std::vector<std::string> parts = Split(entry, '$'); // column$row$class$fields
+        const bool isOfCell =
+            parts.size() >= 4 && parts[0] == std::to_string(column) && parts[1] == std::to_string(row);
+        if (isOfCell) return StoredPackage{parts[2], parts[3]};
+    }
+    return {};
 }
 
 // Gives the item back what its record holds: the name of the class that it had, and its fields.
@@ -558,19 +576,15 @@ void World::BeginEmptyPage() {
     loadedWorldArea = 0; // it grows with each room
 }
 
-// Gives a package back what a stored run keeps of it, such as its offers. Called as that run is continued, when the
-// package of the room in this cell has just been made. The room notes it as opened, so that it is stored again.
+// Called as a stored run is continued, when the package of the room in this cell has just been made. Gives it back what
+// was stored of it, such as its offers.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
-    const std::string column = std::to_string(int(x)), row = std::to_string(int(y));
-    const std::string& storedPackages = GameData::FindInstance()->jsonSavedPackagesList;
-    for (const std::string& entry : DeveloperTools::JsonGetListValues(storedPackages)) {
-        const std::vector<std::string> parts = Split(entry, '$'); // column$row$class$fields, by PackagesOnLevelsToJson
-        const bool isOfCell = parts.size() >= 4 && parts[0] == column && parts[1] == row;
-        if (!isOfCell) continue;
-        Restore(*interactableItem, /*className=*/parts[2], /*fields=*/parts[3]);
-        if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
-    }
+    const std::optional<StoredPackage> stored = FindStoredPackage(/*column=*/int(x), /*row=*/int(y));
+    if (!stored) return;
+    Restore(*interactableItem, stored->className, stored->fields);
+    const Room room = GetLevelFromGridPosition({x, y});
+    if (room) room->visitedPackage = interactableItem; // so that it is stored again
 }
 
 // Called when all rooms of a stored run's page are loaded. Takes the heroes back into the room in which they were. From

@@ -258,7 +258,7 @@ void Ammo::Update() {
     if (!hasTakenOff) TakeOff(); // before a pause takes its speed away
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!ownBody) return;
-    if (pausedVelocity) UpdatePause(); // which may end it
+    if (pausedVelocity) HangInAir(); // which may end the pause
     if (!pausedVelocity) Fly();
 }
 
@@ -303,17 +303,17 @@ void Ammo::CountRollingAsBounces() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// A frame of a pause: somebody has set `pausedVelocity`, and the projectile hangs in the air for `pausedVelocityTime`.
-void Ammo::UpdatePause() {
-    const bool isFirstFrame = !velocityPauseActive;
-    if (isFirstFrame) pausedVelocityValue = ownBody->velocity; // with which it flies on afterwards
-    velocityPauseActive = true;
-    if (pausedVelocityTime <= 0) {
-        EndPause();
-        return;
-    }
+// Called each frame while the projectile hangs in the air, as a skull does before it flies at the hero.
+void Ammo::HangInAir() {
+    if (!velocityPauseActive) BeginPause();
+    if (pausedVelocityTime <= 0) return EndPause();
     ownBody->velocity = {};
     pausedVelocityTime -= Time::Delta();
+}
+
+void Ammo::BeginPause() {
+    velocityPauseActive = true;
+    pausedVelocityValue = ownBody->velocity; // with which EndPause lets it fly on
 }
 
 void Ammo::EndPause() {

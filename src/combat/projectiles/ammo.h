@@ -160,7 +160,8 @@ private:
     void ChangeSpeed();
     float Accelerate();
     void CountRollingAsBounces();
-    void UpdatePause();
+    void HangInAir();
+    void BeginPause();
     void EndPause();
     void CountDownLifetime();
     void SettleHealth() const;

@@ -42,6 +42,7 @@ private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void ShowOwnName() const;
     void SearchForGames();
+    void PrepareCallsToServer();
     void BringRoomServer();
     void CallServer();
     void DoAsAskedAtStart();

@@ -102,6 +102,7 @@ void HeroStats::Initialize() {
     (*this)[StatsNames::ExecutionAfter] = Random(8, 20);
 }
 
+// Notes the combo if it is the longest until now.
 void HeroStats::CalculateMaxCombo(int actualCombo) {
     int& best = (*this)[StatsNames::MaxCombo];
     best = std::max(best, actualCombo);
@@ -159,7 +160,7 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
-// Called when a statistic has changed.
+// Called when a statistic has changed, which may win a challenge or an achievement.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
     WinChallengesOf(stat, player);
     MeetAchievementsOf(stat);

@@ -222,13 +222,14 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` says that it is also
-// stored. The record over all modes is brought up to date at every call.
+// Returns whether the run's best combo is a new record, which easy runs never set. While the run goes on, callers only
+// ask, with `overrideValue` off, and just the record of all modes is kept up to date.
 bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
-    if (isRecord && overrideValue) StoreRecordCombo(*this, combo);
+    const bool isRunOver = overrideValue;
+    if (isRecord && isRunOver) StoreRecordCombo(*this, combo);
     return isRecord;
 }
 

@@ -460,8 +460,9 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
 // same book as last time, unless `worldIndex` names the epilogue.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const bool isPlayedAgain = cleanSession;
-    if (isPlayedAgain && worldIndex != kEpilogue) worldIndex = World::FindInstance()->startingWorldIndex;
-    RestartGame(worldIndex, cleanSession);
+    const bool beginsAsLastTime = isPlayedAgain && worldIndex != kEpilogue;
+    const int book = beginsAsLastTime ? World::FindInstance()->startingWorldIndex : worldIndex;
+    RestartGame(book, cleanSession);
     ShowFirstPage();
     LoadRoomsBehindFirstPage();
 }
@@ -530,17 +531,15 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. Callers who have stored the run, so that it can be continued, pass false
-// for `shouldSave`. Else it is given up, and the profile is saved with what it has brought. `destroyEverything` begins
-// the program anew instead, with the profile that is in the save file.
+// Leaves a run in the middle, for the title. With `shouldSave` the run is given up, and the profile is saved with what
+// it has brought. Else the caller has stored the run already, to be continued. `destroyEverything` begins the program
+// anew instead, with the profile that is in the save file.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
-    LeaveRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);
+    const bool isRunGivenUp = shouldSave;
+    LeaveRun(isRunGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater);
     ShowTitle(); // its screens; its scene follows at the end of this frame
-    if (destroyEverything) {
-        GameData::DestroyEverythingAndLoadMainMenu();
-        return;
-    }
-    if (shouldSave) StoreProfileWithoutRun();
+    if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
+    if (isRunGivenUp) StoreProfileWithoutRun();
     Scenes::Load("MainMenu");
 }
 

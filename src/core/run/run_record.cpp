@@ -288,7 +288,7 @@ void GameData::LoadSaveAndQuit(StorageData& storageData) {
     CheckCanContinueLastGame();
 }
 
-// There is a run to go on with when the texts are there that every run has.
+// Brings `canContinueLastGame` up to date. There is a run to go on with when the texts are there that every run has.
 void GameData::CheckCanContinueLastGame() {
     const GameData& data = *FindInstance();
     canContinueLastGame = !data.jsonSavedWorld.empty() && !data.jsonSavedPlayer1.empty() &&

@@ -97,10 +97,6 @@ bool IsMapOpen(const World& world) {
     return world.worldMap && world.worldMap->canvas && world.worldMap->canvas->IsEnabled();
 }
 
-bool IsPageLoading(const World& world) {
-    return world.needToLoadLevels && world.canStartLoading && !world.isDoneLoading;
-}
-
 // One device waits for a page that the other one sends.
 bool IsPageOnItsWay(const TorvexMultiplayer& hub) {
     return hub.clientNeedsInitialWorldData || hub.clientNeedsNextPageWorldData || hub.isAwaitingForWorldData;
@@ -124,7 +120,7 @@ bool IsScreenTaken(const UIRoot& screens) {
 bool IsRoomPlayed() {
     if (!IsAnyHeroAlive()) return false;
     const World& world = *World::FindInstance();
-    return !IsMapOpen(world) && !IsPageLoading(world);
+    return !IsMapOpen(world) && !world.IsPageLoading();
 }
 
 // Returns whether the game is paused already. A friend's pause doesn't count: this player may open the menu, too.

@@ -53,6 +53,7 @@ bool IsBelowOpening(const PlatformerCharacter2D& hero) {
 }
 }
 
+// Called in each frame of a fight. Looks a moment ahead, and leads the hero out of the way of what would hurt him.
 void Dodge::Play(Bot& bot) {
     const PlatformerCharacter2D& hero = *bot.hero;
     const bool wasSteering = hasSteered_;

@@ -9,6 +9,7 @@
 #include "npcs/interactable_item_ui.h"
 #include "ui/ui_root.h"
 
+// Returns true while a friend plays on another device, and the own hero is dead or away.
 bool Bot::IsFriendPlaying() const {
     const Ref<SessionData> run = SessionData::FindInstance();
     const Ref<UIRoot> screens = UIRoot::Get();

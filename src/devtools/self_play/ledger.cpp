@@ -292,6 +292,7 @@ void Ledger::Write() const {
     WriteFile(BookPath(), Json{stored_, kept_, willed_, wins_}.dump(1));
 }
 
+// Called in each frame. Returns what was won and isn't there any more, or an empty text.
 std::string Ledger::Check(Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance() || !Profile().wasStartCalled) return {};
     if (!isOpen_) Open();
@@ -328,6 +329,7 @@ Ledger::Change Ledger::ChangeSinceLastFrame() const {
             .isOnSamePage = !hasEnded && firstRoom_.lock() == world.initialLvl};
 }
 
+// Notes what the next frame will be compared with.
 void Ledger::RememberFrame(Book now) {
     const World& world = *World::FindInstance();
     book_ = std::move(now);

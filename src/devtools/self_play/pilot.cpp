@@ -63,6 +63,7 @@ RayHit GroundAt(Vec2 feet) {
 }
 }
 
+// Called first in each frame of play. Finds out where the hero is, and steers him while he is in the air.
 void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     hero_ = hero;
     isCourseKept_ = false;
@@ -108,6 +109,7 @@ bool Pilot::IsWedged() const {
     return wedgedFor_ > kWedgedAfter;
 }
 
+// Surveys each new room, and the same room again when it has changed.
 void Pilot::SurveyIfChanged() {
     const Ref<Scene> room = Scenes::Active();
     if (room != room_) {
@@ -306,6 +308,7 @@ bool Pilot::IsHeldByOpening() const {
     return leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
 }
 
+// Holds the keys of the leap that has begun, until the hero has landed.
 void Pilot::SteerLeap() {
     if (IsHeldByOpening()) {
         if (leap_->leap.start == Leap::Start::Jump) controls_.Hold("Jump"); // one in the ceiling lets go of him without

@@ -23,6 +23,7 @@ bool IsBookEnding() {
 }
 }
 
+// Called in each frame. Notes when the heroes leave a room, or the page with it.
 void RoomNotes::Look() {
     const Ref<World> world = World::FindInstance();
     if (!world) return;

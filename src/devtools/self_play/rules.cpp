@@ -99,6 +99,7 @@ const Rules::Rule Rules::kRules[] = {
     {"health, gold and ink are within their limits", &Rules::NumbersAreWithinLimits},
 };
 
+// Called in each frame. Returns what has been wrong for too long, or an empty text.
 std::string Rules::Check(const Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance()) return {};
     NoteWhatBothSee();

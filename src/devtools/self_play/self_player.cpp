@@ -147,6 +147,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
     });
 }
 
+// Called before each frame. Presses the buttons for the hero, and notices when something is wrong.
 void SelfPlayer::Play() {
     if (isOver_ || !SessionData::FindInstance()) return; // a slow machine puts the game together over several frames
     notes_.Look();
@@ -200,6 +201,7 @@ void SelfPlayer::FollowRun() {
         hasDied_ = hasDied_ && !bot_.hero;
     }
     const bool hasEnded = HasEnded();
+    wasClient_ = TorvexMultiplayer::IsClient(); // for the next HasEnded
     isOver_ = HasEnoughPages() || (hasEnded && options.interruptions == 0);
     const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
@@ -226,11 +228,8 @@ bool SelfPlayer::HasLeftPage() const {
            (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name);
 }
 
-// Notices also a client whose host has left, which brings him back to the title.
-bool SelfPlayer::HasEnded() {
-    const bool wasClient = isClient_;
-    isClient_ = TorvexMultiplayer::IsClient();
-    const bool wasLeftByHost = wasClient && !isClient_;
+bool SelfPlayer::HasEnded() const {
+    const bool wasLeftByHost = wasClient_ && !TorvexMultiplayer::IsClient(); // which brings a client back to the title
     // After a death the way to the next run leads through the menu, where skills are bought.
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));

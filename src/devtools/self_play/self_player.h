@@ -48,7 +48,7 @@ private:
     bool IsJustLost() const;
     void NoteDefeat();
     bool HasLeftPage() const;
-    bool HasEnded();
+    bool HasEnded() const;
     bool HasEnoughPages() const;
 
     // The page that is played.
@@ -74,7 +74,7 @@ private:
     RoomNotes notes_;
     Rules rules_;
     Ledger ledger_;
-    bool isClient_ = false; // of another player's game
+    bool wasClient_ = false; // in the last frame, of another player's game
     int health_ = 0;
     bool hasDied_ = false;
     bool isMeantToLose_ = false; // the fight that the hero is in

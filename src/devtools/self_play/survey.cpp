@@ -19,6 +19,7 @@ bool IsFixedFloor(const Collider& collider) {
            !collider.GetComponentInParent<MovingPlatform>();
 }
 
+// Adds the collider to what the pilot knows of the room, if a hero can stand on it, bump into it or be hurt by it.
 void AddCollider(RoomShape& shape, const Collider& collider) {
     const Vec2 low = collider.Bounds().Min(), high = collider.Bounds().Max();
     const auto* terrain = dynamic_cast<const TerrainPath*>(&collider);

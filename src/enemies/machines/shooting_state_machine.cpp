@@ -276,6 +276,7 @@ void ShootingStateMachine::LowerGun() {
     FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
 }
 
+// Turns the gun toward `target`, by `step` degrees at most. Where its hand is animated, that one turns it.
 void ShootingStateMachine::TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target,
                                    float step) const {
     if (hand)

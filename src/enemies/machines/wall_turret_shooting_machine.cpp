@@ -141,6 +141,7 @@ std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSou
     return parameters;
 }
 
+// Called on a turret that takes the place of another one, of which GetReplacementParameters has kept these.
 void WallTurretShootingMachine::SetReplacementParameters(const std::vector<float>& replacementParameters,
                                                          DamageSource source) {
     const std::vector<float>& kept = replacementParameters;

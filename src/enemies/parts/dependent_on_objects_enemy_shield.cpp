@@ -59,17 +59,20 @@ bool IsGeneratorOfRoom(const Ref<SceneObject>& generator) {
 }
 }
 
-// Finds out what gives the shield its power. Where a generator stands in the room, that does, and the shield brings no
-// drones of its own. A boss hands his shield its generators himself.
+// Gets the shield ready. A boss hands his its generators himself.
 void DependentOnObjectsEnemyShield::Start() {
     PrepareShield();
-    if (!isBossShield) {
-        const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
-        basedOnRange = hasGeneratorInRoom;
-        if (hasGeneratorInRoom) spawnObjects = false;
-        if (spawnObjects) SpawnObjects(maxObjectsToSpawnCount);
-    }
+    if (!isBossShield) ChooseSourceOfPower();
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
+}
+
+// Finds out what gives the shield its power. Where a generator stands in the room, that does, and the shield brings no
+// drones of its own.
+void DependentOnObjectsEnemyShield::ChooseSourceOfPower() {
+    const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
+    basedOnRange = hasGeneratorInRoom;
+    if (hasGeneratorInRoom) spawnObjects = false;
+    if (spawnObjects) SpawnObjects(maxObjectsToSpawnCount);
 }
 
 // Makes the shield, which is hidden until it has power, and finds the enemy that it protects.

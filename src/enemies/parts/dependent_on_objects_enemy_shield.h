@@ -44,6 +44,7 @@ protected:
 
 private:
     void FindProtectedEnemy();
+    void ChooseSourceOfPower();
     bool HasPower() const;
     void ShowAgainAfterReset();
     void StayInvulnerable();

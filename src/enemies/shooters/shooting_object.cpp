@@ -55,8 +55,9 @@ void ShootingObject::Initialize() {
 // that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
     const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
-    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / pace;
-    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / pace;
+    const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
+    reactionTime = vary(reactionTimeFirst); // until it has noticed its first hero
+    reactionTimeSecond = vary(reactionTimeSecond);
     timeToFire = Aiming::Hastened(timeToFire / pace);
     timeToFireNow = Random(0.f, timeToFire);
 }
@@ -358,6 +359,7 @@ void ShootingObject::FlipToPlayer() {
         flippableObject->SetFacingRight(PlaceJustBefore(foundPlayerCenterPoint).x > Position().x);
 }
 
+// Turns the head half-way toward `target`, but no further than the gaps allow.
 void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap,
                                   int rightAngleGap) {
     const Vec2 way = PlaceJustBefore(target) - Vec2(head->Parent()->Position().x, head->Position().y);

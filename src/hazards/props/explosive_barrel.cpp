@@ -238,7 +238,8 @@ void ExplosiveBarrel::FlyOff(Vec2 velocity) {
     rigidbody2D->AddTorque(kKickedSpin);
 }
 
-// A barrel has a fire of its own. An enemy in ice gets a trail.
+// Shows that this is live. A barrel has a fire of its own in `particles`. An enemy in ice, who can be kicked like one,
+// gets a trail instead.
 void ExplosiveBarrel::ShowTrail() {
     if (!particles) {
         const Ref<SceneObject> trail = Instantiate(PrefabReference::GetPrefab("EnemyThrow_IceTrail"),

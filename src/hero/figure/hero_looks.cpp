@@ -530,11 +530,12 @@ void HeroLooks::FindArms(const SceneObject& figure) {
 }
 
 // Called in every frame. When the player has changed the quality of light, the figure's pictures need other materials.
+// `lightingValueSet` is the quality for which they have the right ones.
 void HeroLooks::ReplaceSpritesDefault() {
     const bool isQualityShown = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isQualityShown) return;
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
-    FollowLightQuality(Object(), lightingValueSet, litMaterial); // and notes the new quality in lightingValueSet
+    FollowLightQuality(Object(), lightingValueSet, litMaterial); // brings lightingValueSet up to date
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

@@ -242,12 +242,13 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 
-// Stops the rise of a hero who was thrown up a wall, so that he steps onto the ledge and doesn't fly over it. He flies
-// on when a door or a trap is ahead, or when he has jumped there himself.
+// Called when the hero has been helped up a wall. If that was faster than he needed, he stops here, and steps onto the
+// ledge. He flies on when a door or a trap is ahead, or when he has jumped there himself.
 void HeroMovement::StopAboveLedge(Vec2 side) {
-    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash; // faster than this wall needs
-    const bool isHigherThanBefore = Position().y > wallAssistPositionYUsed;
-    if (!wasThrownUp || !isHigherThanBefore || IsInJumpOverWall()) return;
+    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash; // faster than the wall needs
+    const float heightBefore = wallAssistPositionYUsed;                     // where the help began
+    const bool hasRisen = Position().y > heightBefore;
+    if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
     if (!IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
 }
 

@@ -76,14 +76,14 @@ float HeroMovement::DashTimeOfStep() {
     return kDashPace * Time::FixedDelta();
 }
 
-// Sets the speed for the next fixed step of the dash.
+// Sets the speed for the next fixed step of the dash. In the air it leads straight ahead, and on the ground up and down
+// the hills.
 void HeroMovement::SetDashSpeed() {
-    // Of the last step only a part belongs to the dash: so the way is the same at any frame rate.
-    const float part = std::min(1.f, dashTimeLeft / DashTimeOfStep());
     const bool isInAir = !isOnGround || IsTakingOff();
-    const bool fliesLevel = isInAir && !movingUpBlockedOnSmallPlatform; // on the ground it follows the hills
-    if (fliesLevel) thisRigidbody->velocity.y = 0;
-    thisRigidbody->velocity.x = dashSpeed * kDashPace * bulletTimeModifier * float(dashDirectionNow) * part;
+    if (isInAir && !IsHoppingOverStep()) thisRigidbody->velocity.y = 0;
+    // The dash may end in the middle of this step. It is as long at any frame rate, because only that share counts.
+    const float shareOfStep = std::min(1.f, dashTimeLeft / DashTimeOfStep());
+    thisRigidbody->velocity.x = dashSpeed * kDashPace * bulletTimeModifier * float(dashDirectionNow) * shareOfStep;
 }
 
 // Returns whether the hero is at a gap that a dash can cross: there is no ground under the foot that leads, but some a

@@ -149,7 +149,7 @@ float HeroMovement::SpeedAlongGround() const {
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
 bool HeroMovement::IsOnFoot() const {
     const bool standsOnGround = isOnGround && footing.isFound;
-    const bool isLifted = wasWallAssistUsed || movingUpBlockedOnSmallPlatform || IsTakingOff();
+    const bool isLifted = wasWallAssistUsed || IsHoppingOverStep() || IsTakingOff();
     const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
     return standsOnGround && !isLifted && !isDropping;
 }

@@ -49,7 +49,8 @@ public:
     void StartDash();
     void CountDash() { ++isDashingAllowed; }
     void RenewDashes() { isDashingAllowed = 0; }
-    bool HasJustJumped() const { return timeSinceLastJump == 0; } // in this frame
+    bool HasJustJumped() const { return timeSinceLastJump == 0; }         // in this frame
+    bool IsThrownUp() const { return blockVerticalVelocityModification; } // until he falls again
     void StopDash();
 
     // The stomp.
@@ -71,6 +72,7 @@ public:
     float stopAtOneWayPlatformTime = 0;
     float singleStepJumpHeight = 1.2f;
     bool movingUpBlockedOnSmallPlatform = false;
+    bool IsHoppingOverStep() const { return movingUpBlockedOnSmallPlatform; } // a low one that blocked him
     void MoveUpWhileBlockedByLowGround();
     void StopMovingUpWhileBlockedByLowGround();
     OPERATIONS(MoveUpWhileBlockedByLowGround, StopMovingUpWhileBlockedByLowGround)
@@ -120,6 +122,7 @@ private:
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
     bool MustStayCrouched() const;
+    void RunOrCrouch(float move, bool crouch, bool isDashInput);
     void ShowCrouch(bool isCrouched);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
@@ -130,7 +133,8 @@ private:
     float PushOfLastHit() const;
     float SpeedInMelee(float speed) const;
     Vec2 CalculateKnockback() const;
-    void RenewJumpsAndDashes(bool isJumpPressed);
+    void RecoverOnGround(bool isJumpPressed);
+    void RenewJumps();
     void JumpIfAsked(bool isPressed);
     bool IsFallingFreely() const;
     bool IsPressWaiting() const;

@@ -60,17 +60,10 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     movementInput = move;
     isCrouching = crouch;
     UpdateJumpDownAssist();
-    if (!isStomping) {
-        const bool isCrouched = crouch || MustStayCrouched();
-        ShowCrouch(isCrouched);
-        UpdateMoveAnimation(isCrouched);
-        // Whoever only can't get up under low rock walks on, so what counts here is the key.
-        if (isOnGround || airControl) Run(move, crouch, isDashInput);
-        doWeaponKnockback = false;
-    }
+    if (!isStomping) RunOrCrouch(move, crouch, isDashInput);
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
 
-    if (isOnGround) RenewJumpsAndDashes(jump);
+    if (isOnGround) RecoverOnGround(jump);
     JumpIfAsked(jump);
     if (thisRigidbody->velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown
     if (jumpCancel) CutJump();
@@ -78,6 +71,15 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     oneWayPlatformFallingTime -= Time::Delta();
     const bool isHalfOnRock = jumpDownAssistVelocity != 0; // he first slides off it
     if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
+}
+
+// `crouch` is the key. Under low rock the hero also crouches without it, but then he can walk on.
+void HeroMovement::RunOrCrouch(float move, bool crouch, bool isDashInput) {
+    const bool isCrouched = crouch || MustStayCrouched();
+    ShowCrouch(isCrouched);
+    UpdateMoveAnimation(isCrouched);
+    if (isOnGround || airControl) Run(move, /*isCrouched=*/crouch, isDashInput);
+    doWeaponKnockback = false;
 }
 
 // Returns whether a hero who was crouched in the last frame has no room to get up.
@@ -179,14 +181,15 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-// Called while the hero is on the ground, which gives him back his dashes and jumps. From now on he may also stomp,
-// which was blocked while he came into the room.
-void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
+// Called each frame while the hero is on the ground: all that he can do again because of that.
+void HeroMovement::RecoverOnGround(bool isJumpPressed) {
+    userControl->enteringLevelBlockStomp = false; // which is only for his way into the room
     RenewDashes();
-    userControl->enteringLevelBlockStomp = false;
-    const bool isJumpingOff =
-        isJumpPressed || didActuallyJump; // right after the jump his feet are still near the ground
-    if (isStomping || isJumpingOff) return;
+    const bool isJumpingOff = isJumpPressed || didActuallyJump; // his feet are still near the ground then
+    if (!isStomping && !isJumpingOff) RenewJumps();
+}
+
+void HeroMovement::RenewJumps() {
     jumpCountNow = 0;
     userControl->jumpCancelCount = 0; // letting go of the button may cut the next jump short
 }
@@ -200,7 +203,7 @@ void HeroMovement::JumpIfAsked(bool isPressed) {
 
 bool HeroMovement::IsFallingFreely() const {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    return isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
+    return isFalling && !IsHoppingOverStep() && !IsHelpedUpWall();
 }
 
 // Returns whether a press in the air still waits for the landing. The time for that, which userControl lets run out, is
@@ -241,7 +244,8 @@ void HeroMovement::EndMovesBeforeJump() {
     wasWallAssistUsed = false; // not by EndWallAssist, after which he would count as helped for a moment longer
 }
 
-// Remembers when and where the jump began, and that the press has had its effect.
+// Remembers when and where the jump began. The press that asked for it has had its effect: it neither waits for a
+// landing any longer, nor counts as a new one again.
 void HeroMovement::NoteJump() {
     didActuallyJump = true;
     timeSinceLastJump = 0;
@@ -275,7 +279,7 @@ void HeroMovement::ShowJumpInAir() {
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isLifted = stopAtOneWayPlatform || blockVerticalVelocityModification || wasWallAssistUsed;
+    const bool isLifted = stopAtOneWayPlatform || IsThrownUp() || wasWallAssistUsed;
     const bool isInDash = isDashing && !isStomping;
     if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
@@ -424,8 +428,7 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
-    const bool wasLaunched = blockVerticalVelocityModification;
-    if (isFlying && !wasLaunched) velocity.y = RiseAlongRock(velocity, expected);
+    if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
     velocity.x = expected.x;
 }
 
@@ -461,8 +464,7 @@ bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
     const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
     if (!hasJustLanded || isPutThere) return false;
-    const bool isOnLowStep = movingUpBlockedOnSmallPlatform;
-    if (isStomping || isOnLowStep) return false; // a stomp has a landing of its own, and a step needs none
+    if (isStomping || IsHoppingOverStep()) return false; // a stomp has a landing of its own, and a step needs none
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
     return speed > kHardLandingSpeed;
 }
@@ -500,7 +502,7 @@ void HeroMovement::ShowRest() {
 // Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
-    const bool isInAir = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
+    const bool isInAir = !isOnGround && !IsHoppingOverStep() && ignoreFallTime <= 0;
     const bool isRising = thisRigidbody->velocity.y > 0;
     const bool isFalling = isInAir && !isRising && !IsHelpedUpWall();
     // The help up a wall shows no jump of its own, but whoever was in the air before it goes on like that.

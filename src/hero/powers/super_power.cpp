@@ -97,7 +97,7 @@ void SuperPower::UpdateRequiredCharges() {
     actualRequiredCharges = RequiredChargesWith(readinessOfItems);
     const bool haveItemsChanged = std::abs(readinessOfItems - inventoryChargesModifierOld) > kNoticeableChange;
     inventoryChargesModifierOld = readinessOfItems;
-    if (haveItemsChanged) KeepAsFullAsWith(requiredBefore);
+    if (haveItemsChanged) ConvertKills(requiredBefore);
 }
 
 // Returns how many kills a usage takes with such items and the hero's upgrade.
@@ -106,8 +106,9 @@ int SuperPower::RequiredChargesWith(float readinessOfItems) const {
     return std::max(1, ScaleCharges(numRequiredCharges, readiness));
 }
 
-// The hero has changed his items, and now a usage takes more or fewer kills than before. He keeps the same part of it.
-void SuperPower::KeepAsFullAsWith(int requiredBefore) {
+// Called when the hero has changed his items, and a usage now takes `actualRequiredCharges` kills instead of
+// `requiredBefore`. He keeps the same share of them.
+void SuperPower::ConvertKills(int requiredBefore) {
     if (IsContinuingRun()) return; // he only puts on again what he wore when his kills were stored
     if (requiredBefore <= 0) return;
     chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(requiredBefore));

@@ -93,7 +93,7 @@ private:
     void TellItemDuration() const;
     void UpdateRequiredCharges();
     int RequiredChargesWith(float readinessOfItems) const;
-    void KeepAsFullAsWith(int requiredBefore);
+    void ConvertKills(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();
     void ShowCharges(bool isRunning);

@@ -88,9 +88,12 @@ PackageMonk::Blessing PackageMonk::ReadBlessing(std::string_view json) const {
     throw GameError("the monk has no such blessing");
 }
 
+// Called for each donation, and decides in `chosenProperty` what it brings. The device of the hero who gives draws
+// that, and the other one reads it from `json`.
 void PackageMonk::GetChosenBlessing(int sizeOfBlessing, std::optional<std::string_view> json) {
     chosenProperty = json ? ReadBlessing(*json) : ChooseProperty(sizeOfBlessing);
-    if (sizeOfBlessing != Small) SessionData::FindInstance()->wasMonkPaidLastTime = true;
+    const bool wasGenerous = sizeOfBlessing != Small;
+    if (wasGenerous) SessionData::FindInstance()->wasMonkPaidLastTime = true; // he is then likelier to come again
 }
 
 void PackageMonk::Accept(const Blessing& blessing) {

@@ -69,6 +69,14 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     return gun;
 }
 
+// Only what is in hand can be replaced. A lent gun is given away if the hero loses it by that.
+void PrepareToReplace(const Ref<Firearm>& old, PlayerWeaponController& hands, bool forceOverrideSlot) {
+    const bool isLost = forceOverrideSlot || hands.GetFirearms().size() > 1;
+    if (isLost && old->isQuestWeapon) ChallengeLife::GiveLentGunAway(*hands.GetComponent<PlatformerCharacter2D>());
+    const bool isInBackpack = std::ranges::count(hands.firearmsInBackpack, old) > 0;
+    if (isInBackpack) hands.SwapWeapon();
+}
+
 // Empties the hero's hands. Their gun goes into the backpack, unless that is full or the new gun replaces this one. The
 // second gun of a pair is only a copy, which is made anew when the pair is taken in hand again.
 void PutGunsAway(PlayerWeaponController& hands, std::optional<int> replacedSlot) {
@@ -304,12 +312,8 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
 void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands,
                                      bool forceOverrideSlot) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
-    if (const Ref<Firearm> old = hands.GetFirearm(chosenSlot)) {
-        const bool isLost = forceOverrideSlot || hands.GetFirearms().size() > 1;
-        if (isLost && old->isQuestWeapon) ChallengeLife::GiveLentGunAway(*hands.GetComponent<PlatformerCharacter2D>());
-        const bool isInBackpack = std::ranges::count(hands.firearmsInBackpack, old) > 0;
-        if (isInBackpack) hands.SwapWeapon(); // only what is in hand can be replaced
-    }
+    const Ref<Firearm> old = hands.GetFirearm(chosenSlot);
+    if (old) PrepareToReplace(old, hands, forceOverrideSlot);
     PutGunsAway(hands, forceOverrideSlot ? std::optional(gun->slot) : std::nullopt);
 
     gun->isPlayerWeapon = true;

@@ -259,6 +259,7 @@ ItemInfo::ParsedItem::ParsedItem(std::string_view savedString) {
     if (itemType == ItemType::Melee) meleeJson = ValueOfTag(savedString, "JsonMelee");
 }
 
+// Makes an item of the template, with the values that were read from its record.
 Item Inventory::CreateItemFromParsedItem(const Ref<PlatformerCharacter2D>& hero, const Item& original,
                                          const ItemInfo::ParsedItem& parsedItem) {
     const Item item = InteractableItem::CreateItem(original, hero, false);

@@ -29,6 +29,12 @@ ItemInfo& InfoOfItem(const Item& item) {
     return *item->GetComponent<ItemInfo>();
 }
 
+bool IsOrdinaryConsumable(const Item& item, Consumable::ConsumableType kind) {
+    const ItemInfo& info = InfoOfItem(item);
+    const bool isOrdinary = info.itemType == ItemType::Consumable && info.itemRarity != ItemRarity::Legendary;
+    return isOrdinary && item->GetComponent<Consumable>()->typeOfConsumable == kind;
+}
+
 // Asks by name, because some of these classes have no header.
 bool IsOfClass(const Component& component, std::string_view className) {
     const ClassInfo* wanted = ClassInfo::Find(className);
@@ -460,15 +466,14 @@ void InteractableItem::RememberOffer(const Item& item) {
     if (seen.size() > kItemsRemembered) seen.erase(seen.begin());
 }
 
+// Finds the ordinary consumables of one kind that this may offer, such as a doctor's med kits. `otherItems` stays
+// empty.
 void InteractableItem::GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems,
                                         Items& otherItems) const {
     basicActionItems.clear();
     otherItems.clear();
     for (const Item& item : storedItems)
-        if (const ItemInfo& info = InfoOfItem(item);
-            info.itemType == ItemType::Consumable && info.itemRarity != ItemRarity::Legendary &&
-            item->GetComponent<Consumable>()->typeOfConsumable == basicNpcAction)
-            basicActionItems.push_back(item);
+        if (IsOrdinaryConsumable(item, basicNpcAction)) basicActionItems.push_back(item);
 }
 
 int InteractableItem::CalculateFinalPackageValue(int inkValue) const {

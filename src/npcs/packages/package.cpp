@@ -186,12 +186,14 @@ Package::Items Package::GetFinalPossibleItemsList() {
     const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     Items allowed;
     for (const TemplateListWrapper& group : lists)
-        for (const Item& item : group.list) {
-            const ItemInfo& info = *item->GetComponent<ItemInfo>();
-            const bool isUnlocked = DeveloperTools::unlockContent || IsUnlocked(info.itemGroup);
-            if (isUnlocked && info.worldAssignment <= book) allowed.push_back(item);
-        }
+        for (const Item& item : group.list)
+            if (IsFoundIn(book, *item->GetComponent<ItemInfo>())) allowed.push_back(item);
     return allowed;
+}
+
+bool Package::IsFoundIn(int book, const ItemInfo& item) {
+    const bool isUnlocked = DeveloperTools::unlockContent || IsUnlocked(item.itemGroup);
+    return isUnlocked && item.worldAssignment <= book;
 }
 
 // Called for a new player, to whom the box offers nothing that he was offered before. Returns the lists without the
@@ -342,6 +344,7 @@ void Package::TellClientOfTwoItems() const {
     InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));
 }
 
+// Called on the host alone, when a hero with the item for it opens the box.
 void Package::FindRandomBonus() const {
     const int percent = Random(0, 100);
     GrantBonus(percent);

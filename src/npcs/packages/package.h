@@ -55,6 +55,7 @@ private:
     void ExcludeFromRolls(const Item& item);
     void TellClientOfTwoItems() const;
     void FindRandomBonus() const;
+    static bool IsFoundIn(int book, const ItemInfo& item);
 
     Item fixedItem_; // an item below it at its start is all that it offers
 };

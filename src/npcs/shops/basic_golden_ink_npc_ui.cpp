@@ -14,6 +14,7 @@ std::string BasicGoldenInkNpcUI::Gauge::TextAfter(int gain) const {
     return Join(std::min(value + gain, most), '/', most);
 }
 
+// Shows a button for each kit that is sold. Its text has the key `npcLanguageKey` with 1, 2 or 3 behind it.
 void BasicGoldenInkNpcUI::ShowKits(const Ref<InteractableItem>& package, int playerIndex,
                                    std::string_view npcLanguageKey) {
     InteractableItemUI::SetDisplayedPackage(package, playerIndex);

@@ -12,12 +12,15 @@ void BasicNpcPackage::Start() {
     const size_t offers = actionValues.size();
     if (kits.size() < offers)
         LogError(Name(), " has ", offers, " offers, but the catalogue only ", kits.size(), " such kits");
-    for (size_t offer = 0; offer < std::min(kits.size(), offers); ++offer) {
-        const Item kit = CreateShopItem(CreateItem(kits[offer]));
-        SetStrength(*kit->GetComponent<Consumable>(), actionValues[offer]);
-        kit->GetComponent<ItemInfo>()->inkValue = inkValues[offer]; // what it costs in gold
-        basicActionObjects.push_back(kit);
-    }
+    for (size_t offer = 0; offer < std::min(kits.size(), offers); ++offer)
+        basicActionObjects.push_back(MakeKit(kits[offer], actionValues[offer], /*priceInGold=*/inkValues[offer]));
+}
+
+BasicNpcPackage::Item BasicNpcPackage::MakeKit(const Item& original, int strength, int priceInGold) {
+    const Item kit = CreateShopItem(CreateItem(original));
+    SetStrength(*kit->GetComponent<Consumable>(), strength);
+    kit->GetComponent<ItemInfo>()->inkValue = priceInGold;
+    return kit;
 }
 
 void BasicNpcPackage::SetStrength(Consumable& kit, int amount) const {

@@ -15,5 +15,6 @@ public:
     void ConsumePackage() override;
 
 private:
+    Item MakeKit(const Item& original, int strength, int priceInGold);
     void SetStrength(Consumable& kit, int amount) const; // how much it heals or repairs
 };

@@ -242,11 +242,11 @@ void PackageShop::OpenPackage() {
     if (collector && CollectsBlueprint()) collector->ChooseBlueprintDelivered();
 }
 
-// Gives the hero a ware that he has paid for. The shop keeps the original, to show it as sold.
+// Called when the hero has paid for a ware. He gets a copy, because the shop goes on showing the original, as sold.
 void PackageShop::Accept(int itemIndex) {
-    const Item bought = AssignShopItem(itemsInShop.at(size_t(itemIndex)));
-    RememberOffer(bought);
-    Accept(bought);
+    const Item copy = AssignShopItem(itemsInShop.at(size_t(itemIndex)));
+    RememberOffer(copy); // the next few rolls avoid it
+    Accept(copy);        // gives it to him
     isItemAvaiable[size_t(itemIndex)] = false;
 }
 

@@ -47,6 +47,11 @@ float PlaceOnLine(const PlatformerCharacter2D& hero) {
     return hero.playerIndex == 0 ? 0.f : 1.f;
 }
 
+// Returns how far the picture looks up or down because the hero rises or falls.
+Vec2 AheadOfFall(const PlatformerCharacter2D& hero) {
+    return {0, kFallAhead * kPictureScale * hero.thisRigidbody->velocity.y};
+}
+
 Vec2 FromFirstHeroToSecond() {
     const auto& heroes = SessionData::FindInstance()->players; // both, whoever plays
     return heroes.at(1)->Position() - heroes.at(0)->Position();
@@ -365,13 +370,10 @@ Vec2 CameraController::LookAheadOfTwo() {
 Vec2 CameraController::LookAheadOfOne() const {
     const Vec2 toAim = playerWeaponController->cameraPoint->Position() - player->playerCenter->Position();
     const Vec2 aimed = toAim * kPictureScale;
-    const bool hasKeysAlone = IsPlayedWithKeysAlone();
-    const bool aimsWithMouse = !player->usesPad && !hasKeysAlone;
-    if (aimsWithMouse) return aimed;
     const float forward = player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint;
-    Vec2 ahead = hasKeysAlone ? Vec2(forward * kPictureScale, 0) : aimed * kAimedAhead;
-    ahead.y += kFallAhead * kPictureScale * player->thisRigidbody->velocity.y;
-    return ahead;
+    if (IsPlayedWithKeysAlone()) return Vec2(forward * kPictureScale, 0) + AheadOfFall(*player);
+    if (player->usesPad) return aimed * kAimedAhead + AheadOfFall(*player);
+    return aimed;
 }
 
 // Returns where a step toward the goal leads: the farther that is, the longer the step. Within the margin it is none.

@@ -101,6 +101,7 @@ void TutorialUI::Enabled() {
     timeSinceTutorialWasActive = 0;
 }
 
+// Lets the window leave, and come back with these texts, of which the second may be empty.
 void TutorialUI::FillInTextBoxAnim(const std::string& languageKey, const std::string& languageKey2,
                                    const std::string& titleKey, const Asset<Sprite>& videoStaticImage) {
     queued = {languageKey, languageKey2, titleKey, videoStaticImage};

@@ -167,7 +167,7 @@ void MoveSuperBadges(const Objects& marks, const Objects& icons) {
 // second hero, or moves everything the same way back.
 void InGameUI::ChangeUILayout(bool coop) {
     const bool isLaidOutForTwo = wasLocalCoop;
-    if (isLaidOutForTwo == coop) return;
+    if (isLaidOutForTwo == coop) return; // all moves from where it is, so a second time would take it too far
     wasLocalCoop = coop;
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {

@@ -245,7 +245,8 @@ size_t ItemUI::GetNearestSpaceIndex(std::string_view text, size_t toStartLooking
     return nearest;
 }
 
-// Moves the rows up by half their height, and shrinks them when they are too many.
+// Called once all rows are there, each below the one before. Moves them up by half their height, so that they stand in
+// the middle, and shrinks them when they are too many.
 void ItemUI::CenterProperties() {
     if (properties.empty()) return;
     const float step = pNamePrefab->GetRect().SizeDelta().y * kRowStep;

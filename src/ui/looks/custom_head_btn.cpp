@@ -31,6 +31,7 @@ bool CustomHeadBtn::IsEarned() const {
     return requiredGameMode < 0 || data.highestDifficultyCompleted >= requiredGameMode;
 }
 
+// Shows a lock on a preset that the player hasn't earned yet.
 void CustomHeadBtn::CheckIfUnlocked() {
     isUnlocked = IsEarned();
     SetShown(lockedIcon, !isUnlocked);

@@ -114,10 +114,10 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many percent of the enemies were killed, and returns that. Those in rooms never entered are guessed.
+// Shows how many percent of the page's enemies were killed, and returns that.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
     const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
-    const int unseen = Random(2, 5) * unexploredRooms;
+    const int unseen = Random(2, 5) * unexploredRooms; // a guess, because nobody has met those
     const int all = met + unseen;
     const int percent = CalculateStatPercent(counted, all);
     if (percent > 100) ReportTooManyKills(counted, met, unseen);

@@ -233,20 +233,21 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
-// Sees to it that every room of the page can be reached from the first one: as long as one can't, this opens another
-// closed entrance. Returns false if none is left that would help, or if the page has a gap. Then it is laid out anew.
+// Returns whether the heroes can get everywhere on the page: it has no gap, and all its rooms are connected, or can be.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
-    if (hasGap) return false;
-    Room cutOff = FindCutOffRoom();
-    while (cutOff) {
+    return !hasGap && ConnectRooms();
+}
+
+// Opens closed entrances until every room of the page can be reached from the first one. Returns false if some can't,
+// and no further entrance would help.
+bool WorldGenerator::ConnectRooms() {
+    for (Room cutOff = FindCutOffRoom(); cutOff; cutOff = FindCutOffRoom()) {
         const bool hasOpenedWay = TryOpenLevel(); // into this room or another one that is cut off
-        if (!hasOpenedWay) {
-            LogWarning("Unable to reach level ", cutOff->description.name);
-            return false;
-        }
-        cutOff = FindCutOffRoom();
+        if (hasOpenedWay) continue;
+        LogWarning("Unable to reach level ", cutOff->description.name);
+        return false;
     }
     return true;
 }

@@ -114,8 +114,8 @@ bool IsKnownFromBeginning(const Level& room) {
     return room.isLeftTopLevel || hasPageOneRoom;
 }
 
-// What the statistics say of a page's packages, secrets and bosses.
-struct PointCount {
+// How many packages, secrets and bosses a page has, and how many of them the heroes have found.
+struct PointsOfInterest {
     int placed = 0, discovered = 0;
 };
 
@@ -127,8 +127,8 @@ template <class Visit> void ForEachCell(const WorldMap& map, const World& page, 
 }
 
 // Counts the markers of packages, secrets and bosses on the map, and how many of them the heroes have discovered.
-PointCount CountPoints(const WorldMap& map, const World& page) {
-    PointCount count;
+PointsOfInterest CountPointsOfInterest(const WorldMap& map, const World& page) {
+    PointsOfInterest count;
     ForEachCell(map, page, [&](const Level& room, int x, int y) {
         if (IsAmbush(room)) return;
         for (const WorldMap::IntrestPoint* point :
@@ -141,7 +141,7 @@ PointCount CountPoints(const WorldMap& map, const World& page) {
     return count;
 }
 
-void NoteCount(const PointCount& points) {
+void NoteInStatistics(const PointsOfInterest& points) {
     HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, /*overrideStatValue=*/true);
     HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, /*overrideStatValue=*/true);
 }
@@ -301,11 +301,11 @@ void WorldMap::UpdateObjectMarkers() {
     UpdateTimeOfContract();
     const bool hasPage = world && world->HasGrid();
     if (!hasPage) {
-        NoteCount(PointCount());
+        NoteInStatistics(PointsOfInterest()); // none
         return;
     }
     ForEachCell(*this, *world, [&](Level& room, int x, int y) { UpdateMarkersOf(room, x, y); });
-    NoteCount(CountPoints(*this, *world)); // after the markers, which know what is discovered
+    NoteInStatistics(CountPointsOfInterest(*this, *world)); // after the markers, which know what is discovered
     if (world->currentLevel) UpdatePlayerIcons();
 }
 

@@ -73,15 +73,15 @@ float PenaltyForPush(Vec2 stick, Vec2 wayToButton) {
     return angle < kWidestStickAngle ? angle + penaltyForDistance : INFINITY;
 }
 
-// Returns where on the page the passage enters `target`, which is the room on one of its sides. The map has only noted
-// which opening of fromLevel it is; the one of toLevel is looked for opposite that.
+// Returns where on the page the passage opens into `target`, one of the two rooms that it joins. The map has noted the
+// opening of fromLevel alone, so that of toLevel is looked for opposite it.
 Vec2 PlaceOfOpening(const WorldMap::EntranceImage& passage, const std::shared_ptr<Level>& target) {
     const Level& from = *passage.fromLevel;
-    const Vec2 openingOfFrom = from.description.entrancesPositions.at(passage.entranceIndex);
-    if (target != passage.toLevel) return from.position + openingOfFrom;
-    Vec2 openingOfTo;
-    from.FindMatchingEntrance(passage.entranceIndex, *passage.toLevel, openingOfTo); // which it fills in
-    return openingOfTo;
+    const bool isOpeningNoted = target != passage.toLevel;
+    if (isOpeningNoted) return from.position + from.description.entrancesPositions.at(passage.entranceIndex);
+    Vec2 placeOnPage;
+    from.FindMatchingEntrance(passage.entranceIndex, *target, /*matchingEntranceWorldPosition=*/placeOnPage);
+    return placeOnPage;
 }
 
 // Returns a side of the passage on which the heroes have been. toLevel lies in its `direction`, fromLevel opposite.

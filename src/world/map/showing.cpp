@@ -337,14 +337,12 @@ void WorldMap::ShowHints() {
 
 // Closes the map on this device alone, and lets the game go on.
 void WorldMap::HideMap() {
-    showMap = false;
+    showMap = false; // or the next update would open it again
     Slide(*inGameMap, /*isIn=*/false);
-    const World& page = *World::FindInstance();
-    const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
-    if (!isPageLoading) GameplayTools::InGameUI(true); // else it comes back when that is done
+    if (!World::FindInstance()->IsPageLoading()) GameplayTools::InGameUI(true); // else the HUD comes back after that
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap);
-    canvas->SetEnabled(false);
+    canvas->SetEnabled(false); // from now on it counts as closed
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
 

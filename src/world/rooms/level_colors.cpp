@@ -204,6 +204,14 @@ bool TakesLight(const SpriteRenderer& picture) {
     if (!isOfRoom || !picture.sortingLayer) return false;
     return std::ranges::count(kLitLayers, picture.sortingLayer->name) != 0;
 }
+
+// Sets the depth of all that is of wood in a dark backdrop.
+void SetDepthOfWood(const Ref<SceneObject>& backdrop) {
+    const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", /*containsName=*/true);
+    if (!props) return;
+    for (const Ref<SceneObject>& prop : props->Children())
+        if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
+}
 }
 
 // Turns the lifts, props and whatever else has no twin in pencil into a sketch. It waits until the room's things have
@@ -271,10 +279,7 @@ void Level::EnableDarkness() {
     if (!backdrop) return;
     backdrop->AddComponent<SketchbookDisableObject>(); // hides it in pencil, where a room is never dark
     backdrop->SetActive(true);
-    const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", /*containsName=*/true);
-    if (!props) return;
-    for (const Ref<SceneObject>& prop : props->Children())
-        if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
+    SetDepthOfWood(backdrop);
 }
 
 // Lets the room's lamps shine on a picture if the player's options have that switched on. Then the picture gets a

@@ -34,6 +34,8 @@ struct SwapCandidate {
           isInDoor(found.GetComponentInParent<W02Door>(kInactiveToo)) {}
 
     DamageSource Kind() const { return enemy ? enemy->damageInfo.source : DamageSource::NotSet; }
+    // Returns whether such an enemy is there already. Who waits in a door is made anew all the same.
+    bool IsAlready(DamageSource kind) const { return !place && !isInDoor && kind == Kind(); }
     // Returns a component of the place itself or, if it has none, of its template.
     template <class T> Ref<T> Find() const {
         const Ref<T> own = object->GetComponent<T>();
@@ -76,11 +78,10 @@ void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     }
 }
 
-// Returns whom the room may swap: enemies, and places that are made for one. Of several barrels only one stays.
-std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
-    const int worldIndex = World::FindInstance()->worldIndex;
+// Returns whom the room may swap: enemies, and places that are made for one.
+std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int book) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
-    if (worldIndex == kFactory) AddEnemiesInDoors(scene, enemies);
+    if (book == kFactory) AddEnemiesInDoors(scene, enemies);
 
     std::vector<Ref<Component>> candidates;
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
@@ -88,8 +89,6 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
         if (mayLeave) candidates.push_back(enemy);
     }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
-    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
-    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
     return candidates;
 }
 
@@ -139,14 +138,12 @@ void KeepStateOf(Level& room, const SceneObject& made, int firstFreeNumber) {
     }
 }
 
-// Returns the template from which an enemy of that kind is made in the candidate's place; none when nobody is to be
-// made, and the candidate stays.
+// Returns the template of that kind, if it has one. A place must not stay empty, so there it is else the template of
+// the enemy for whom it was drawn.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource kind) {
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind); // some kinds have none
-    const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
-    if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
-    const bool staysAsItIs = kind == candidate.Kind() && !candidate.isInDoor; // who waits in a door is made anew
-    return staysAsItIs ? nullptr : original;
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    if (original || !candidate.place) return original;
+    return candidate.place->replacedEnemyPrefab;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
@@ -213,7 +210,7 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
 // when the room would become too dangerous. `candidateID` is the number by which the room knows the candidate.
 Ref<SceneObject> SwapEnemy(Level& room, const SwapCandidate& candidate, DamageSource kind, int candidateID) {
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    if (!original) return nullptr;
+    if (!original || candidate.IsAlready(kind)) return nullptr;
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return nullptr;
     room.threatLevel = threat;
@@ -236,7 +233,7 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
 }
 
-// A later set-up swaps a candidate for the kind that the first one has noted.
+// A later set-up swaps a candidate for the kind that the first one has noted, even if that wasn't allowed there.
 void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return;
@@ -249,7 +246,11 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
     const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
-    for (const Ref<Component>& found : FindSwapCandidates(*room.loadedScene)) {
+    const int book = World::FindInstance()->worldIndex;
+    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, book);
+    const bool hasBarrels = book == kFactory || book == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates); // one of them stays
+    for (const Ref<Component>& found : candidates) {
         const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
         if (isGone) continue;
         const SwapCandidate candidate(*found);

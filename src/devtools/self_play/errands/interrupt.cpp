@@ -76,6 +76,7 @@ Step OpenAndClose(Moment& moment) {
     return Time::Now() > moment.began + moment.lasts + kClosesFor ? Step::Done : Step::Acts;
 }
 
+// Opens the pause menu, and clicks the button there that `moment.key` names.
 Step ChooseInPauseMenu(Moment& moment) {
     if (!IsPauseMenuOpen()) {
         if (moment.hasBegun) return Step::Done;
