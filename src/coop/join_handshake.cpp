@@ -95,13 +95,6 @@ void DescribeGame() {
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
 
-// Until now this device's player had the first hero, who still looks as he likes. The host is told of that look, and
-// then the second hero gets it.
-void MoveOwnLookToSecondHero(const PlatformerCharacter2D& firstHero) {
-    PlayerCustomizationMessage::Send(firstHero);
-    GameplayTools::SetupMPClientCustomization();
-}
-
 // The host's mode will take the place of this player's, who gets his own back when the session ends. Some modes lend
 // the hero a look, and that goes with the mode.
 void PutOwnModeAside() {

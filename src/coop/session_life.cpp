@@ -104,11 +104,9 @@ void TakeBackOwnProfile() {
     BringHomeInk();
 }
 
-// Tells the player why his friend is gone. A client's host may also have sent it away, or the games differ.
-void TellWhyFriendIsGone(const TorvexMultiplayer& hub, const PlatformerCharacter2D& friendsHero) {
-    if (TorvexMultiplayer::IsHost())
-        Notify("OnlineSessionNotification.PlayerLeft", friendsHero.playerInfo.userName);
-    else if (hub.KickRequestReceived)
+// For a client, whose session ends because its host is gone or has sent it away, or because the games differ.
+void TellWhyItEnds(const TorvexMultiplayer& hub) {
+    if (hub.KickRequestReceived)
         Notify("OnlineSessionNotification.YouHaveBeenBanned");
     else if (hub.isRunUnreadable)
         Notify("OnlineSessionNotification.GamesDiffer");

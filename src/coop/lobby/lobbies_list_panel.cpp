@@ -106,15 +106,18 @@ void LobbiesListPanel::Created() {
     }
 }
 
-// Called each time that the screen opens. Whoever opens it has said in `isGoingToContinue` whether his stored run is to
-// go on. He can only host that, and not take it into another one's game.
+// Called each time that the screen opens. Whoever opens it has said before whether the stored run is to go on
+// (`isGoingToContinue`). All else that the screen knew from the last time is looked up anew.
 void LobbiesListPanel::Opened() {
-    lobbyOffset = 0;      // the list begins with the first game
-    goBackFrameDelay = 0; // for a few frames GoBack does nothing
+    lobbyOffset = 0;      // the first page of games
+    goBackFrameDelay = 0; // frames in which nobody has joined
+    callsToServer = 0;
+    untilCall = 0; // the first one comes at once
     TakeOwnName();
     ShowOwnName();
-    PrepareCallsToServer();
-    if (!isGoingToContinue) SearchForGames();
+    if (bringsRoomServer && !ownServer) BringRoomServer();
+    const bool canJoin = !isGoingToContinue; // nobody takes his own stored run into another one's game
+    if (canJoin) SearchForGames();
 
     UpdateHostButton();
     updateLobbyList();
@@ -130,13 +133,6 @@ void LobbiesListPanel::ShowOwnName() const {
 void LobbiesListPanel::SearchForGames() {
     lobbyListRequest = std::make_shared<LobbyListRequest>();
     OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
-}
-
-// Update calls the server, at once for the first time. If the player has named none, his own device brings one.
-void LobbiesListPanel::PrepareCallsToServer() {
-    callsToServer = 0;
-    untilCall = 0;
-    if (bringsRoomServer && !ownServer) BringRoomServer();
 }
 
 void LobbiesListPanel::BringRoomServer() {

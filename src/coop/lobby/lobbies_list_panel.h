@@ -42,7 +42,6 @@ private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void ShowOwnName() const;
     void SearchForGames();
-    void PrepareCallsToServer();
     void BringRoomServer();
     void CallServer();
     void DoAsAskedAtStart();

@@ -48,7 +48,6 @@ OnlineRequestsModule::~OnlineRequestsModule() {
     if (instance == this) instance = nullptr;
 }
 
-// Queues the request. One for the main thread runs in the next frame, and the others wait until it is done.
 void OnlineRequestsModule::AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest) {
     std::lock_guard lock(lock_);
     std::deque<std::shared_ptr<OnlineRequest>>& queue = isMainThreadRequest ? queueMainThread_ : queue_;

@@ -50,7 +50,6 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
     FIELDS(playerHealth, isDead, comboValue, playerIndex, comboShieldCounter, comboTime)
     static void Send(const Ref<PlatformerCharacter2D>& player);
     void Process() override;
-    void TakeOverCombo(PlatformerCharacter2D& hero);
 
     std::array<int, 2> killsToldLast{}; // of each hero's combo
     void TakeOverCombo(PlatformerCharacter2D& hero);
