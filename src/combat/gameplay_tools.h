@@ -64,10 +64,11 @@ void DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageI
                    const std::vector<Ref<DamageableObjectEnemy>>& targetDamageableObjects,
                    const std::vector<Vec3>& hitPointPositions = {}, int customDamage = 0);
 
-// These roll whether a hit also burns, freezes or poisons. While a potion works, its element comes with every hit.
-bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent);
-bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent);
-bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent);
+// These roll whether a hit also burns, freezes or poisons. With `potionActive` a potion decides that instead:
+// its element comes with every hit.
+bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive);
+bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive);
+bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive);
 
 // These startle harmless creatures and plants. `action` is one of the two constants.
 constexpr int kByNoise = 1, kByTouch = 2;

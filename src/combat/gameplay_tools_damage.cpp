@@ -24,8 +24,8 @@ bool AreNeutralsLively() {
 }
 
 // While any potion works, potions alone decide: a hit then has their element and no other.
-bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent) {
-    if (HasElementPotion(items)) return items[potion] > 0;
+bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent, bool potionActive) {
+    if (potionActive) return items[potion] > 0;
     return RollsAffliction(items, bullets, healthPercent);
 }
 
@@ -53,18 +53,19 @@ void ApplyElementsOfShot(DamageableObjectEnemy& target, const Ref<PlatformerChar
                          const DamageInfo& info) {
     // Flame-throwers and their like have an element of their own, and add no other.
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
+    const bool potionActive = HasElementPotion(*hero->inventory);
     const float healthLeft = target.getHealthPercentage(); // weak enemies are afflicted more easily
-    const bool ignites = GameplayTools::CheckIfIgnite(*hero, healthLeft);
+    const bool ignites = GameplayTools::CheckIfIgnite(*hero, healthLeft, potionActive);
     if (ignites && canCarryElements) {
         target.Ignite(info);
         target.RecalculateElementalTimers(hero); // his items make fire and frost last longer
     }
-    const bool freezes = GameplayTools::CheckIfFreeze(*hero, healthLeft);
+    const bool freezes = GameplayTools::CheckIfFreeze(*hero, healthLeft, potionActive);
     if (freezes && canCarryElements) {
         target.SetIsFrozen(true);
         target.RecalculateElementalTimers(hero);
     }
-    const bool poisons = GameplayTools::CheckIfPoison(*hero, healthLeft);
+    const bool poisons = GameplayTools::CheckIfPoison(*hero, healthLeft, potionActive);
     if (poisons && canCarryElements) {
         target.Poison(info);
         target.RecalculateElementalTimers(hero);
@@ -93,14 +94,15 @@ void HitOneOfSeveral(DamageableObjectEnemy& target, const SharedShot& shot, cons
 }
 }
 
-bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent) {
-    return RollElement(*hero.inventory, Modifier::IgniteBullet, Modifier::IgnitePotion, healthPercent);
+bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive) {
+    return RollElement(*hero.inventory, Modifier::IgniteBullet, Modifier::IgnitePotion, healthPercent, potionActive);
 }
-bool GameplayTools::CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent) {
-    return RollElement(*hero.inventory, Modifier::FreezingBullet, Modifier::FreezingPotion, healthPercent);
+bool GameplayTools::CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive) {
+    return RollElement(*hero.inventory, Modifier::FreezingBullet, Modifier::FreezingPotion, healthPercent,
+                       potionActive);
 }
-bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent) {
-    return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent);
+bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool potionActive) {
+    return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent, potionActive);
 }
 
 // Hits several enemies at once, critically all or none. Without a `customDamage` the gun's damage counts.

@@ -158,7 +158,7 @@ void PlayerWeaponController::LiftBlocks() {
 
 // Notes at the end of a frame what IsNewShot compares the next one with.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
-    wasTriggerHeldByPlayer = HoldsTrigger();
+    wasJustFireInput = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
     const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (hasStoppedAiming) blockAutoFireUntilReleased = false;
@@ -309,7 +309,7 @@ void PlayerWeaponController::UseUpBeat() {
 
 // A press is always a new shot. A hero who fires by himself, because he aims at an enemy, has to stop aiming first.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeldByPlayer;
+    const bool hasJustPressed = HoldsTrigger() && !wasJustFireInput;
     const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
 }

@@ -182,8 +182,9 @@ private:
 
     Ref<PlatformerCharacter2D> owner;
     Asset<Sprite> startGrenadeSprite;
-    size_t lastFirearmShoot = 0;                                // which gun of a pair fired last
-    bool wasShootInput = false, wasTriggerHeldByPlayer = false; // in the last frame
+    size_t lastFirearmShoot = 0; // which gun of a pair fired last
+    // In the last frame: the hero wanted to fire, and the player held the trigger for it.
+    bool wasShootInput = false, wasJustFireInput = false;
     bool blockAutoFireUntilReleased = false;
     bool isClickWaiting = false; // it has only raised the arms, and fires in the next frame
 };

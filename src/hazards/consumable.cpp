@@ -137,7 +137,7 @@ bool Consumable::IsPotionJustBought() const {
 // It works only once it hangs on its hero, as one from the floor does.
 void Consumable::TakeBoughtPotion() {
     SetPosition(character->FindPlayerCenterPoint()->Position());
-    Consume(character);
+    Consume(character, /*ignoreRange=*/true);
 }
 
 void Consumable::UseKit() {
@@ -151,8 +151,7 @@ void Consumable::UseKit() {
 // The nearest hero gets it when he is near enough. Grenades that nobody had room for (`canBeDestroyedByUse`) stay, and
 // he may smash them instead.
 void Consumable::OfferToHero() {
-    const Vec2 toHero = character->GetCollectionPoint() - Position();
-    if (toHero.Length() < consumable::kTakenWithin) Consume(character);
+    Consume(character, /*ignoreRange=*/false);
     if (canBeDestroyedByUse) OfferToSmash();
 }
 
@@ -172,9 +171,12 @@ void Consumable::Heal() {
                                                         /*sign=*/true, /*maxhp=*/false, pickUpText));
 }
 
-// Gives it to the hero, wherever he is. Grenades go to his friend if only that one has room for them. If neither has, a
-// hero may smash them.
-void Consumable::Consume(const Hero& player) {
+// Gives it to the hero if he is near, or with `ignoreRange` wherever he is. Grenades go to his friend if only that one
+// has room for them. If neither has, a hero may smash them.
+void Consumable::Consume(const Hero& player, bool ignoreRange) {
+    const bool isInRange =
+        ignoreRange || Vec2(player->GetCollectionPoint() - Position()).Length() < consumable::kTakenWithin;
+    if (!isInRange) return;
     const bool isGrenades = typeOfConsumable == ConsumableType::GrenadesPack;
     const Hero taker = isGrenades ? consumable::FindHeroWithRoom(player) : player;
     if (taker)
@@ -215,7 +217,7 @@ void ItemCollectedMessage::Process() {
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
     const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
     taken->isHostsWord = true; // or `Consume` would go on waiting for this message
-    taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
+    taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)), /*ignoreRange=*/true);
 }
 
 // Called in each frame while a hero is near grenades that nobody has room for. They show their name from time to time.

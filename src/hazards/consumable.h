@@ -46,8 +46,8 @@ public:
     bool countsAsDropped = false; // in the statistic ActivePotions, which limits how many drop
     bool countsOnHero = false;    // in ActualPotionsActiveOnPlayers
 
-    void Consume(const Hero& player);           // gives it to that hero, or his friend, wherever they are
-    void DestroyConsumable(const Hero& player); // ends a potion
+    void Consume(const Hero& player, bool ignoreRange); // grenades may go to his friend instead
+    void DestroyConsumable(const Hero& player);         // ends a potion
     void RefreshTime() { activeTime = duration; }
     int GetHealingAmount() const { return healingAmount; }
     const std::vector<ConsumableProperty>& GetProperties() const { return bonusProperties; }

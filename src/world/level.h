@@ -245,7 +245,7 @@ struct Level {
     void TryToAssignPendingObjectIDs();
 
     // What the generator has chosen goes to one of the scene's spots.
-    void PlacePackages(Inactive inactive);
+    void PlacePackages(bool includeInactive);
     void RemovePackages();
     static Ref<InteractableItem> GetReplacedPackage(NPCType npc); // its template, if it has one
     void PlaceBoss();

@@ -118,7 +118,7 @@ private:
     // Bosses: generator/boss_rooms.cpp
     void GenerateMainBossWorld();
     Room CreateArenaOfMainBoss(int number);
-    void GenerateBosses(int wanted);
+    void GenerateBosses(int neededBosses);
     bool GenerateBoss(DamageSource chosenBoss);
     Room PlaceOneOf(const Descriptions& arenas);
     void GenerateEpilogueBosses();

@@ -53,7 +53,7 @@ void DamageNearbyEnemies::Enabled() {
     nextLink = nullptr;
     nextJumpProbablity = authoredProbability; // which a chain lowers
     hasBegun = false;
-    hasTriedToJump = false;
+    generated = false;
 }
 
 void DamageNearbyEnemies::Start() {
@@ -68,7 +68,7 @@ void DamageNearbyEnemies::Update() {
         FindOwner();
         if (damageOnce) Effects::Show(additionalStartParticles, Position());
     }
-    if (!hasTriedToJump) ReachForEnemies();
+    if (!generated) ReachForEnemies();
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddBoltsToWalls();
 }
 
@@ -77,7 +77,7 @@ void DamageNearbyEnemies::ReachForEnemies() {
     FindCandidates();
     const bool isChain = singleLighting;
     if (isChain) {
-        hasTriedToJump = true;
+        generated = true;
         const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
         if (next) AddBoltTo(next);
     } else {

@@ -64,7 +64,7 @@ private:
     Ref<SceneObject> nextLink;
     int authoredProbability = 0;
     bool hasBegun = false;
-    bool hasTriedToJump = false; // a chain has one try
+    bool generated = false; // a chain has had its one try to jump
 };
 
 // Returns the damage of a strike in a chain that has already reached `reached` enemies.

@@ -217,7 +217,7 @@ private:
         void Update() override {
             if (machine.IsInRange(kDriftsWithin)) machine.flyingObject->StepBack(*machine.player, kDriftingPace);
             machine.shootingObject->CalculateShootingDirection();
-            machine.shootingObject->FireArmRotation();
+            machine.shootingObject->FireArmRotation(/*toIdle=*/false);
             machine.flyingObject->flippableObject->FlipToPlayer(machine.WhomItFaces());
         }
     };

@@ -35,9 +35,7 @@ private:
 
     // A hero whom only its head sees counts as hidden.
     bool SearchPlayer() override {
-        const bool isSeen = ShootingStateMachine::SearchPlayer();
-        if (isSeen) canShoot = !isSeenByHead;
-        return isSeen && canShoot;
+        return ShootingStateMachine::SearchPlayer(/*checkCanShoot=*/true, /*overridePlayer=*/true) && canShoot;
     }
 
     // Tries one random direction. Returns zero unless its target is in sight from where it meets a wall.

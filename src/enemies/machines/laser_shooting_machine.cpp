@@ -52,8 +52,8 @@ public:
 private:
     // The machine watches a hero whom only its head sees, but doesn't shoot.
     bool SearchPlayer() override {
-        const bool isSeen = ShootingStateMachine::SearchPlayer();
-        canShoot = isSeen && !isSeenByHead && canAttackTimer <= 0;
+        const bool isSeen = ShootingStateMachine::SearchPlayer(/*checkCanShoot=*/true, /*overridePlayer=*/true);
+        canShoot = isSeen && canShoot && canAttackTimer <= 0;
         return isSeen;
     }
 

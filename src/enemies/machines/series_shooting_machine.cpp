@@ -33,9 +33,9 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
 // Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a machine
 // that is mirrored, and so in each turret on a right wall, it must turn the other way for that. `toRotationDirection`
 // is the wall of a turret, and isn't set for other machines.
-void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
-    const float angleBefore = (aimBefore - Position()).Angle();
-    const float angleNow = (aimNow - Position()).Angle();
+void SeriesShootingMachine::FirearmRotation(Vec2 fromPosition, Vec2 toPosition) {
+    const float angleBefore = (fromPosition - Position()).Angle();
+    const float angleNow = (toPosition - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
     const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
     TurnGunWithinLimits(isMirrored ? -swing : swing);
@@ -101,7 +101,7 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
     const float step = unitsASecond * Time::Delta();
     actualSeeingPosition = Aiming::Trail(before, machine.player->playerCenter->Position(), step);
     if (machine.independentRotateDuringSeries)
-        machine.FollowAim(before, actualSeeingPosition);
+        machine.FirearmRotation(before, actualSeeingPosition);
     else
         TurnToAim();
 }

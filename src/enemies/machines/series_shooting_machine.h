@@ -31,11 +31,12 @@ public:
 protected:
     bool SearchPlayer() override { return ShootingStateMachine::SearchPlayer() && HasClearLine(); }
     void RotateToPlayerDirection() override;
+    using ShootingStateMachine::FirearmRotation;
+    void FirearmRotation(Vec2 fromPosition, Vec2 toPosition);
 
     float timeSinceLastShooting = 0;
     Direction toRotationDirection = Direction::Up; // Right means that it is mirrored and turns the other way
 
 private:
-    void FollowAim(Vec2 aimBefore, Vec2 aimNow);
     void TurnGunWithinLimits(float degrees);
 };

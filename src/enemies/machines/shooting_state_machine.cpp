@@ -125,12 +125,14 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him.
-bool ShootingStateMachine::SearchPlayer() {
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. With
+// `checkCanShoot` it can't shoot at a hero whom only its head sees. With `overridePlayer` it gives up one who hides.
+bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (!isSeen) Aiming::TargetRandomHero(player); // for the next frame
+    if (isSeen && checkCanShoot) canShoot = !isSeenByHead;
+    if (!isSeen && overridePlayer) Aiming::TargetRandomHero(player); // for the next frame
     return isSeen;
 }
 

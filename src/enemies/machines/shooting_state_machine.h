@@ -132,10 +132,9 @@ protected:
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
     void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 
-    virtual bool SearchPlayer();
-    bool TakeTargetInView();
-    bool SpotTarget(); // also sets `isSeenByHead`
-    bool HasTarget();  // replaces a dead target; false when no hero is left
+    virtual bool SearchPlayer() { return SearchPlayer(/*checkCanShoot=*/false, /*overridePlayer=*/true); }
+    bool SearchPlayer(bool checkCanShoot, bool overridePlayer);
+    bool HasTarget(); // replaces a dead target; false when no hero is left
     bool IsInView(const Aiming::Hero& hero) const;
     bool HasClearLine() const;
     float viewDistance() const;
@@ -165,7 +164,6 @@ protected:
     Ref<SceneObject> firePoint;
     Rotation targetRotation;
     bool seePlayer = false, flippedThisFrame = false;
-    bool isSeenByHead = false; // and not from the gun, so it may not hit him
     bool flipsToPlayer = true, alwaysFlipsToPlayer = true;
     float actualTimeToFire = 0, timeToFireNow = 0; // the full wait, and the seconds left of it
     float viewDistanceModifier = 1, poisonModifier = 1;
@@ -175,10 +173,13 @@ private:
     void CompleteSettings();
     void AddStates();
     void BecomeEliteOnce();
+    bool TakeTargetInView();
+    bool SpotTarget(); // also sets `isSeenByHead`
     bool SpotTargetFrom(Vec2 eye);
     bool IsAboutToShoot() const;
     void ShowGlint(bool isShown);
 
     Aiming::ShotWarning warning;
+    bool isSeenByHead = false; // and not from the gun, so it may not hit him
     bool isEliteInitialized = false, eliteFrozen = false;
 };

@@ -43,7 +43,8 @@ private:
     };
 
     bool SearchPlayer() override {
-        const bool isSeen = TakeTargetInView() && SpotTarget() && HasClearLine();
+        const bool isSeen =
+            ShootingStateMachine::SearchPlayer(/*checkCanShoot=*/false, /*overridePlayer=*/false) && HasClearLine();
         if (!isSeen) Aiming::TargetRandomHero(player);
         return isSeen;
     }

@@ -307,7 +307,7 @@ void ShootingObject::TurnToHero() {
 void ShootingObject::RaiseOrLowerGun() {
     const bool isShooting = anim && anim->IsIn(kShoot);
     const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
-    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation();
+    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
     if (WaitsToBeRaised() && !isInSeries) ReturnToIdlePostion();
 }
 
@@ -404,17 +404,20 @@ Rotation ShootingObject::GunTarget() const {
     return Aiming::TurnAlong(way, facingRight);
 }
 
-void ShootingObject::FireArmRotation() {
-    TurnGun(GunTarget(), kTurn);
+// Turns the gun toward its hero. With `toIdle` it slowly sinks to where it points straight ahead.
+void ShootingObject::FireArmRotation(bool toIdle) {
+    if (toIdle)
+        TurnGun(Rotation(0), kIdleTurn);
+    else
+        TurnGun(GunTarget(), kTurn);
 }
 
-// Called in each frame in which the gun has nobody to follow. It slowly sinks to where it points straight ahead, and
-// the head goes back there, too, unless it always looks at the hero.
+// Called in each frame in which the gun has nobody to follow. The head goes back to where it looks straight ahead, too,
+// unless it always looks at the hero.
 void ShootingObject::ReturnToIdlePostion() {
-    const Rotation straightAhead(0);
-    TurnGun(straightAhead, kIdleTurn);
+    FireArmRotation(/*toIdle=*/true);
     if (enemyHead && !alwaysLookAtPlayer)
-        enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(straightAhead, kTurn * Time::Delta()));
+        enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
 }
 
 // Called in each frame in which the gun turns toward `target`. The gun itself always turns by kTurn degrees a second.

@@ -84,7 +84,7 @@ public:
     bool IsAnyPlayerInDistance() const;
     Aiming::Hero GetPlayerInCloseRange(int closeRange) const; // measured from the gun
     void CalculateShootingDirection();
-    void FireArmRotation(); // turns the gun toward its hero by one frame's step
+    void FireArmRotation(bool toIdle); // turns the gun by one frame's step
     void FlipToPlayer();
     void Shoot();
     // Turns a head half-way toward `target`.

@@ -160,20 +160,21 @@ void HeroLoadout::ResetSuperPower() {
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
-    AddPower();
-    AddGrenades();
+    AddPower(power);
+    AddPower(power2);
 }
 
-// A power comes with its item. When the hero puts that on, it calls SetSuperPower, which fills the first slot.
-void HeroLoadout::AddPower() {
-    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
+// All powers but the grenades come with an item. When the hero puts that on, it calls SetSuperPower, which fills the
+// first slot.
+void HeroLoadout::AddPower(Powers kind) {
+    if (kind == Powers::Granades) return AddGrenades();
+    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
     // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
 // Puts grenades into the second slot, behind the power.
 void HeroLoadout::AddGrenades() {
-    power2 = Powers::Granades;
     const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
     // Once the hero is complete, their number is needed before the engine starts them in the next frame.
     if (hasBeenInitialized) grenades->Start();

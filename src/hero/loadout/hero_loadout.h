@@ -47,7 +47,7 @@ public:
 
     // Super powers.
     std::vector<Ref<SuperPower>> superPowers; // the chosen one, then the grenades
-    Powers power = Powers::None, power2 = Powers::None;
+    Powers power = Powers::None, power2 = Powers::Granades;
     std::vector<Ref<SceneObject>> basicSuperPowersPrefabs; // indexed by Powers
     Ref<SuperPowerShield> superPowerShield;
     bool isBeingRestored = false; // from a record, until his next frame is over: powers take the counts that follow
@@ -89,7 +89,7 @@ private:
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
     void FindMeleeParts();
-    void AddPower();
+    void AddPower(Powers kind);
     void AddGrenades();
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 

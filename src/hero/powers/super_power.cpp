@@ -92,17 +92,18 @@ void SuperPower::Update() {
 
 // Finds out how many kills a usage takes now. If new items change that, the kills that he has are converted.
 void SuperPower::UpdateRequiredCharges() {
-    const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
+    const float inventoryChargesModifier = Item(Modifier::SuperPowerCooldown) * 0.01f;
     const int requiredBefore = actualRequiredCharges;
-    actualRequiredCharges = RequiredChargesWith(readinessOfItems);
-    const bool haveItemsChanged = std::abs(readinessOfItems - inventoryChargesModifierOld) > kNoticeableChange;
-    inventoryChargesModifierOld = readinessOfItems;
+    actualRequiredCharges = RequiredChargesWith(inventoryChargesModifier);
+    const bool haveItemsChanged = std::abs(inventoryChargesModifier - inventoryChargesModifierOld) > kNoticeableChange;
+    inventoryChargesModifierOld = inventoryChargesModifier;
     if (haveItemsChanged) ConvertKills(requiredBefore);
 }
 
 // Returns how many kills a usage takes with such items and the hero's upgrade.
-int SuperPower::RequiredChargesWith(float readinessOfItems) const {
-    const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
+int SuperPower::RequiredChargesWith(float inventoryChargesModifier) const {
+    const float readiness =
+        1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + inventoryChargesModifier;
     return std::max(1, ScaleCharges(numRequiredCharges, readiness));
 }
 

@@ -92,7 +92,7 @@ private:
     void GrantBonuses();
     void TellItemDuration() const;
     void UpdateRequiredCharges();
-    int RequiredChargesWith(float readinessOfItems) const;
+    int RequiredChargesWith(float inventoryChargesModifier) const;
     void ConvertKills(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();

@@ -51,15 +51,15 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
 
 // Called when the hero leaves the giver, who then goes, too.
 void PackageBlessing::Leave() {
-    isVisitOver = !isGoingToBeDestroyed; // he can't go twice
+    consume = !isGoingToBeDestroyed; // he can't go twice
     ConsumePackage();
 }
 
 // Called with each item that a hero gets, because most givers go then. This one stays, as he may give more blessings,
 // until the hero leaves him.
 void PackageBlessing::ConsumePackage() {
-    if (!isVisitOver) return;
-    isVisitOver = false;
+    if (!consume) return;
+    consume = false;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }

@@ -22,7 +22,7 @@ public:
     FIELDS(blessingPriceList)
 
     Item playerBlessingItem;
-    bool isVisitOver = false; // before that ConsumePackage does nothing, or handing over the item would end the visit
+    bool consume = false; // without it ConsumePackage does nothing, or handing over the item would end the visit
 
     virtual std::string GetBlessingContentJson() { return {}; } // for the other device
     static std::string Describe(const ItemInfo::Property& blessing);

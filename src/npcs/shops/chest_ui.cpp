@@ -27,7 +27,7 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
 void ChestUI::Enabled() {
     PayingUI::Enabled();
     ShowStage(/*isOpen=*/false);
-    RefreshLayout();
+    RefreshLayout(CheckItemGoldCoin());
 }
 
 // Called in each frame. Only the player whose window it is can press its buttons.
@@ -49,10 +49,10 @@ void ChestUI::ShowStage(bool isOpen) {
     card->SetLocalPosition({0, 0});
 }
 
-// Shows what the displayed hero has to pay for the closed chest.
-void ChestUI::RefreshLayout() {
+// Shows what the displayed hero has to pay for the closed chest: with `itemGoldCoin` that is a gold coin.
+void ChestUI::RefreshLayout(bool itemGoldCoin) {
     const int price = packageChest->openPrice;
-    OfferGoldCoins(/*areTaken=*/true);
+    OfferGoldCoins(itemGoldCoin);
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
     NotePriceOnMap(price);
 }
@@ -120,7 +120,7 @@ void ChestUI::RefreshUI() {
 // The window goes on for the other hero, who may have less to pay with, and wears other things.
 void ChestUI::SwapPlayer() {
     PayingUI::SwapPlayer();
-    if (!IsOpen()) return RefreshLayout(); // the other hero's health may not be enough
+    if (!IsOpen()) return RefreshLayout(CheckItemGoldCoin()); // the other hero's health may not be enough
     RefreshUI();
     if (!IsClosing()) ShowComparison(packageChest->chosenItem, DisplayedHero());
 }
@@ -156,7 +156,7 @@ void ChestUI::TakeHostsPrice(const std::string& text) {
     const int price = ParseIndex(text, INT_MAX).value_or(0);
     if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
     packageChest->openPrice = price;
-    RefreshLayout();
+    RefreshLayout(CheckItemGoldCoin());
 }
 
 // In an automated run the item is taken without being paid for.

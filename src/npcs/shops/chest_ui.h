@@ -40,7 +40,7 @@ public:
 
 private:
     void ShowStage(bool isOpen);
-    void RefreshLayout();
+    void RefreshLayout(bool itemGoldCoin);
     static void NotePriceOnMap(int price);
     void ShowItem();
     void TellPeerOfItem() const;

@@ -38,7 +38,7 @@ public:
     }
 
     void ConsumePackage() override {
-        if (isVisitOver) OpenBlockades();
+        if (consume) OpenBlockades();
         PackageBlessing::ConsumePackage();
     }
 

@@ -247,8 +247,9 @@ void DeskPanel::OfferDifficulty() {
 // Opens the list of modes if there is a new one in it, unless the player only passes the desk.
 void DeskPanel::CheckDifficultyPopup() {
     const bool isPassingBy = upgradeIngoreModeCheck; // on his way to a stored run or to his skills
-    upgradeIngoreModeCheck = false;                  // the next time that the desk opens, he will stay
-    if (HasNewMode() && !isPassingBy) ChangeDifficultyMenu();
+    const bool needAutoOpenDifficulty = HasNewMode() && !isPassingBy;
+    upgradeIngoreModeCheck = false; // the next time that the desk opens, he will stay
+    if (needAutoOpenDifficulty) ChangeDifficultyMenu();
 }
 
 // Opens the list of modes above the desk.

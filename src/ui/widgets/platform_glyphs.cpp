@@ -11,10 +11,10 @@ public:
     void Created() override { Update(); }
     void Update() override {
         const std::string_view sheet = CommonTools::GetPlatformButtonsSpriteAssetName();
-        const Ref<RichText> label = GetComponent<RichText>();
-        if (!label || sheet == shownSheet_) return;
+        const Ref<RichText> glyphText = GetComponent<RichText>();
+        if (!glyphText || sheet == shownSheet_) return;
         shownSheet_ = sheet;
-        label->text = Join("<sprite=\"", sheet, "\" index=", index, ">");
+        glyphText->text = Join("<sprite=\"", sheet, "\" index=", index, ">");
     }
 
 private:

@@ -163,21 +163,20 @@ WorldGenerator::Room WorldGenerator::CreateArenaOfMainBoss(int number) {
     return arena;
 }
 
-// Places as many of the book's mini-bosses as fit on the page, `wanted` at most.
-void WorldGenerator::GenerateBosses(int wanted) {
+// Places as many of the book's mini-bosses as fit on the page, `neededBosses` at most.
+void WorldGenerator::GenerateBosses(int neededBosses) {
     std::vector<DamageSource> candidates = MiniBossesOfBuild(world.worldIndex);
-    int placed = 0;
-    while (placed < wanted && !candidates.empty()) {
+    while (neededBosses > 0 && !candidates.empty()) {
         // Nobody is taken off the list when he is placed: GenerateBoss notes him as one whom this run has had, and such
         // bosses are only drawn again when no other is left.
         const DamageSource boss = ChooseMiniBoss(candidates);
         const bool isPlaced = GenerateBoss(boss);
         if (isPlaced)
-            ++placed;
+            --neededBosses;
         else
             std::erase(candidates, boss); // no arena of his fits any more
     }
-    if (placed < wanted) Log("Unable to generate new boss");
+    if (neededBosses > 0) Log("Unable to generate new boss");
 }
 
 // Puts one of the boss's arenas on the page, and notes that this run has had him. Returns false if none fits.

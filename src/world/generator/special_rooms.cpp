@@ -184,8 +184,8 @@ void WorldGenerator::PlaceStoryAndTreasure() {
 
 // Places the rooms of mini-bosses, of the General with a challenge, and of the monster that pretends to be a package.
 void WorldGenerator::PlaceFights() {
-    const int wantedBosses = world.worldSubIndex; // none on a book's first page, and one more on each that follows
-    GenerateBosses(wantedBosses);
+    const int neededBosses = world.worldSubIndex; // none on a book's first page, and one more on each that follows
+    GenerateBosses(neededBosses);
     PlaceGeneralByChance();
     if (RollsChaosMonster(world)) GenerateChaosPackageMonsterLevel();
 }

@@ -58,9 +58,9 @@ bool FastTravelButton::HasFocus() const {
 // Called each frame for a player with a pad. His stick moves the focus, which selects an arrow, and a button turns it.
 void FastTravelButton::FollowPad() {
     if (!HasFocus()) return;
-    const bool isNewlySelected = !isSelected;
-    if (isNewlySelected) SelectThisAlone();
-    if (player->controller->WasPressed("MenuAdditionalAction")) TurnByPad(isNewlySelected);
+    const bool wasClick = !isSelected; // the focus has come to it in this frame
+    if (wasClick) SelectThisAlone();
+    if (player->controller->WasPressed("MenuAdditionalAction")) TurnByPad(wasClick);
 }
 
 // Called each frame for a player with mouse or finger. A click on an arrow selects it.
@@ -74,10 +74,10 @@ void FastTravelButton::FollowPointer() {
 }
 
 // Called when the pad's button for turning is pressed. If the first press has selected the arrow, it does no more.
-void FastTravelButton::TurnByPad(bool isNewlySelected) {
-    const bool isFirstPress = !hasHadTurnPress; // since the choice of a passage began
-    hasHadTurnPress = true;
-    const bool hasOnlySelected = isFirstPress && isNewlySelected;
+void FastTravelButton::TurnByPad(bool wasClick) {
+    const bool isFirstPress = !rotable; // since the choice of a passage began
+    rotable = true;
+    const bool hasOnlySelected = isFirstPress && wasClick;
     if (!hasOnlySelected) ChangeDirection();
 }
 

@@ -29,10 +29,10 @@ private:
     void TurnPicture();
     bool HasFocus() const;
     void FollowPad();
-    void TurnByPad(bool isNewlySelected);
+    void TurnByPad(bool wasClick);
     void SelectThisAlone();
     void FollowPointer();
     void TurnToPointer();
 
-    bool hasHadTurnPress = false; // on a pad, while it had the focus
+    bool rotable = false; // false until the first press on a pad, which may only select it
 };

@@ -200,8 +200,9 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     return dynamic_cast<InteractableItem*>(original);
 }
 
-// Shows the room's package on one of the spots that were drawn for it.
-void Level::PlacePackages(Inactive inactive) {
+// Shows the room's package on one of the spots that were drawn for it. With `includeInactive` that may be a hidden one.
+void Level::PlacePackages(bool includeInactive) {
+    const Inactive inactive = includeInactive ? Inactive::Include : Inactive::Skip;
     const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
     if (!spot) {
         LogWarning("No package available in level ", loadedScene->name);

@@ -382,9 +382,9 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         if (hero->isDead) continue;
         const bool isHeld = HasGoneThrough(*hero);
         if (isHeld) HoldBack(*hero);
-        const bool isPushing = isHeld && IsPushingOut(*hero);
-        NoteOldPush(*hero, isPushing);
-        if (isPushing)
+        const bool wantsToLeaveLevelFromThisEntrance = isHeld && IsPushingOut(*hero);
+        NoteOldPush(*hero, wantsToLeaveLevelFromThisEntrance);
+        if (wantsToLeaveLevelFromThisEntrance)
             NoteLeaving(*hero, wishes);
         else
             NoteStaying(*hero, wishes);

@@ -92,12 +92,12 @@ private:
         for (const Ref<ChooseVariant>& chooser : choosers_)
             if (chooser) chooser->Reset();
         // Package and boss come first: the choosers then keep the variants in which these stand.
-        if (needsPackage) room_.PlacePackages(hasStoredLayout ? Inactive::Skip : Inactive::Include);
+        if (needsPackage) room_.PlacePackages(/*includeInactive=*/!hasStoredLayout);
         if (room_.removePackages) room_.RemovePackages();
         if (isFirstSetup && room_.HasBoss()) room_.PlaceBoss();
         ApplyChoosers();
         if (needsPackage && IsContinuing())
-            room_.PlacePackages(Inactive::Skip); // the stored layout shows its spot by now
+            room_.PlacePackages(/*includeInactive=*/false); // the stored layout shows its spot by now
 
         if (room_.hasNPC == NPCType::None) return nullptr;
         return FindFirstIn<Package>(*room_.loadedScene);
