@@ -95,6 +95,13 @@ void BringDown(PlatformerCharacter2D& player) {
     EndMoves(player);
 }
 
+void StrikeDown(PlatformerCharacter2D& player) {
+    ShakeRoomAndHud();
+    player.comboSystem->ResetCombo();
+    ShowDeath(player);
+    BringDown(player);
+}
+
 // An item lets its owner explode as he dies.
 void ExplodeIfEquipped(const Hero& player) {
     if (ItemValue(player, Modifier::PlayerExplode) <= 0) return;
@@ -118,9 +125,10 @@ void TellStoryOfDefeat(DamageSource killer) {
 void RecordLostRun(const PlatformerCharacter2D& lastToDie) {
     TellStoryOfDefeat(lastToDie.killer.source); // first, because deaths in the epilogue count from there on
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
-    GameplayTools::CheckEpilogueDeaths(); // counts it there, too
+    GameplayTools::CheckEpilogueDeaths(); // counts those in the epilogue apart
     GameplayTools::WriteLastWills();      // what the heroes keep for their next run
-    GameplayTools::RemoveStoredRun();     // last, because it stores the profile
+    GameData::CleanJsons();               // the stored run, with which nobody can go on
+    GameplayTools::StoreProfileWithoutRun();
 }
 
 // The screen shows later which records are new.
@@ -141,18 +149,14 @@ void OpenGameOverScreenInSlowMotion() {
 
 // A hero dies. The run goes on as long as his friend lives.
 void GameMaster::KillPlayer(const Hero& player) {
-    ShakeRoomAndHud();
-    player->comboSystem->ResetCombo();
-    ShowDeath(*player);
-    BringDown(*player);
-
+    StrikeDown(*player);
     SessionData& session = *SessionData::FindInstance();
     session.CountAsDead(player);
-    UpdatePlayerHealthBarValue(player);
+    UpdatePlayerHealthBarValue(player); // which is empty now
     ExplodeIfEquipped(player);
     timeManager->specialModeModifier = 1; // in the time-shift mode time may nearly have stood still
 
-    const bool isRunLost = session.IsNobodyLeft() && !session.isLastBossBeaten;
+    const bool isRunLost = session.IsNobodyLeft() && !session.isLastBossBeaten; // after that boss it is won
     if (isRunLost) GoToGameOverScreen(player);
     AnimateDead(player);
     RumbleFor(*player);

@@ -79,8 +79,8 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Called when the hero can have more health than before, or less. Callers who know by how much say so, and his own
-// health changes with it. The others pass 0, and only the maximum is computed anew, from all that gives health.
+// Changes how much health the hero can have, by so many points, and his own health changes with it. Callers who don't
+// know the difference pass 0. Then only the maximum changes, and is computed anew from all that gives health.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     const bool isChangeKnown = additionalHp != 0;
     if (isChangeKnown)
@@ -88,8 +88,8 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     else
         ComputeMaximum(*hero);
     ShowInHealthBar(hero);
-    const bool isGameReady = Hud() && hero->comboSystem;
-    if (isGameReady) TellOtherDevice(hero);
+    const bool isHeroReady = Hud() && hero->comboSystem; // which he has once he is initialized
+    if (isHeroReady) TellOtherDevice(hero);
 }
 
 // From now on the hero can have more health. He has to be healed to get it.

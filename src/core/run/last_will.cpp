@@ -69,12 +69,11 @@ void RemoveWhatModeExcludes(Inventory& inventory) {
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) inventory.Remove(item->Object());
 }
 
-// A hero is made ready for the run before he gets the items of his will. So what they would have given him then is made
-// up for here: all the health that he can have now, and more teleports, which the first hero counts for both.
-void GiveWhatItemsBring(PlatformerCharacter2D& hero) {
+// A hero gets his health and his teleports before the items of his will, which may give him more of both.
+void AddHealthAndTeleportsOfItems(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth;
-    int& teleportsLeft = SessionData::FindInstance()->player->teleportUsagesCounter;
-    teleportsLeft += int((*hero.inventory)[Modifier::Teleport]);
+    const Ref<PlatformerCharacter2D>& firstHero = SessionData::FindInstance()->player; // who counts them for both
+    firstHero->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
 }
 }
 
@@ -105,7 +104,7 @@ void GameplayTools::GiveThingsOfLastWill(PlatformerCharacter2D& hero) {
     if (!isNewRunHere || items.empty()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     RemoveWhatModeExcludes(*hero.inventory);
-    GiveWhatItemsBring(hero);
+    AddHealthAndTeleportsOfItems(hero);
 }
 
 // The run is stored in which the hero has the things, so his will no longer holds them. What this mode excludes waits

@@ -59,13 +59,13 @@ void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
 }
 
-// Makes a hero as he was written down. Usually he would get his items in the next frame, but the run may be sent to a
-// friend in this one. So the text that waits for that frame is used at once.
+// Makes a hero as he was written down. Usually ResetPlayer gives him his items, but only in the next frame, and the run
+// may be sent to a friend in this one. So he gets them here.
 void ReadHeroWithItems(PlatformerCharacter2D& hero, const std::string& record) {
     hero.GetPlatformerCharacterFromSave(record);
     const std::string items = hero.inventory->readInventoryJson;
-    hero.inventory->readInventoryJson.clear();
-    hero.ResetPlayer(kAsHeWas); // before he gets his items, because it takes away what he has
+    hero.inventory->readInventoryJson.clear(); // or ResetPlayer would give them to him once more
+    hero.ResetPlayer(kAsHeWas);                // first, because it takes away the weapons that he has
     Inventory::GetInventoryValuesFromJsonString(items, hero);
 }
 
@@ -107,9 +107,8 @@ void Hide(PlatformerCharacter2D& hero) {
     SetShownWithCrosshair(hero, false);
 }
 
-// The hero stands there again, and can be hit.
-void StandUp(PlatformerCharacter2D& hero) {
-    hero.isDead = false;
+// The dead hero's body stands there again, and can be hit.
+void RaiseBody(PlatformerCharacter2D& hero) {
     hero.thisCollider->SetEnabled(true);
     hero.Object().SetActive(true);
     hero.anim->Rebind(); // he may still have been falling
@@ -134,15 +133,16 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 }
 
-// The rest of the game reads from two lists who takes part (`activePlayers`, also who is dead or set aside), and who of
-// them is in play (`alivePlayers`). So every function here that changes `presence_` or who is dead calls this.
+// Called after each change of who takes part or who is dead. The rest of the game reads that from two lists:
+// `activePlayers` are all who take part, and `alivePlayers` those of them who are in play. When nobody is, one hero
+// stays in that list all the same, because much of the game needs somebody there.
 void SessionData::UpdateLists() {
     std::vector<Hero> takePart, inPlay;
     for (const Hero& hero : players) {
         if (TakesPart(hero)) takePart.push_back(hero);
         if (PresenceOf(*hero) == Presence::Playing && !hero->isDead) inPlay.push_back(hero);
     }
-    if (inPlay.empty()) inPlay = {StandInFor(takePart)}; // much of the game needs somebody in that list
+    if (inPlay.empty()) inPlay = {StandInFor(takePart)};
     activePlayers = takePart;
     alivePlayers = inPlay;
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
@@ -185,7 +185,7 @@ void SessionData::BeginTogether() {
 }
 
 // The second hero comes into the run. First he takes part, then he gets his things, and then he enters the room, which
-// needs both. Only who is there can be set aside, so that comes last.
+// needs both. If his friend has a challenge for one alone, he waits out of sight until that is over.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
@@ -198,7 +198,8 @@ void SessionData::Join() {
     EnterRoomBeside(*partner, *hero);
     ChallengeLife::Return(*hero);             // he goes on with those that he had
     OverrideDefaultBodyLookWithCoopColored(); // while two play, each has colours of his own
-    if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
+    const bool mustWait = HasChallengeForOne(*partner);
+    if (mustWait) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
 }
 
 // If the hero was in the run before, he is again as he left it, which may be dead. Else he is new.
@@ -222,32 +223,36 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
     return hasPageTurnedSinceFriendLeft || isSomebodyElse;
 }
 
-// The second hero leaves the run. He is written down while he still has everything. Then he takes no part any more, and
-// only then his things go to the friend who plays on. If that one is dead, nobody is left.
+// The second hero leaves the run, here or online. If his friend is dead, nobody is left, and the run is lost.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
-    const Hero hero = players.at(1), partner = players.at(0);
     const bool wasRunLostBefore = IsNobodyLeft();
+    TakeSecondHeroOut();
+    const bool isRunLostByThis = IsNobodyLeft() && !wasRunLostBefore;
+    if (isRunLostByThis) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect(); // ends it, unless it was won
+}
+
+void SessionData::TakeSecondHeroOut() {
+    const Hero hero = players.at(1), whoStays = players.at(0);
     LetGoOfMapAndCombo(hero);
-    NoteHowFriendLeaves(*hero);
+    NoteHowFriendLeaves(*hero); // while he still has everything
 
     presence_[1] = Presence::Away;
     BringBackWhoIsSetAside(); // the first hero, if he was waiting for this one
     UpdateLists();
 
-    TakeEverythingFrom(hero, partner);
+    LoseEverything(hero, whoStays); // now that he takes no part, or his challenges would stay open
     Hide(*hero);
     OverrideDefaultBodyLookWithCoopColored(); // his friend has the usual colours again
-    const bool isRunLostByThis = IsNobodyLeft() && !wasRunLostBefore;
-    if (isRunLostByThis) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect(); // ends it, unless it was won
 }
 
-// A hero who leaves loses his things and challenges. What his partner needs of them goes to that one.
-void SessionData::TakeEverythingFrom(const Hero& hero, const Hero& partner) {
-    ChallengeLife::Leave(*hero);
-    PassRewards(hero, partner);
-    if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
-    hero->inventory->Clear(/*leaveBlessings=*/false);
+// A hero who has left loses his challenges and items. Only the rewards that he hasn't taken yet go to his friend.
+void SessionData::LoseEverything(const Hero& whoLeft, const Hero& whoStays) {
+    ChallengeLife::Leave(*whoLeft);
+    PassRewards(whoLeft, whoStays);
+    // A boss who has hit one of them isn't beaten flawlessly, even when that one has left.
+    if (whoLeft->playerHitOnBossLevel) whoStays->playerHitOnBossLevel = true;
+    whoLeft->inventory->Clear(/*leaveBlessings=*/false);
 }
 
 // Notes what Join needs when the friend comes back: how he was, his name, and whether a page has turned since then. If
@@ -302,20 +307,21 @@ void SessionData::CountAsDead(const Hero& hero) {
     if (hasHealth) hero->playerData.Health = 0;
     BringBackWhoIsSetAside();
     UpdateLists();
-    if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
+    const bool doesFriendPlayOn = !IsNobodyLeft();
+    if (doesFriendPlayOn) PassRewards(hero, /*to=*/alivePlayers[0]);
 }
 
 // A dead hero lives again, with as much health as his friend has. Callers then put him where he belongs.
 void SessionData::Revive(const Hero& hero) {
-    StandUp(*hero);
-    UpdateLists(); // he counts as alive
+    hero->isDead = false;
+    RaiseBody(*hero);
+    UpdateLists();
 
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
     hero->ResurrectPlayer(health, /*fullHp=*/false, /*withBlessings=*/false); // also keeps him safe for a moment
     hero->isInControl = true;
-    constexpr Vec2 kNowhereYet;
-    PlaceHero(*hero, kNowhereYet); // ends what he was doing when he died
+    PlaceHero(*hero, /*place=*/{}); // ends what he was doing when he died
     EndDeathScene(*hero);
 }
 

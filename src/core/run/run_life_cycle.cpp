@@ -63,56 +63,54 @@ void LoseSkills(GameData& data) {
     }
 }
 
-// Gives the hero what `saveItem` has kept for him from the run before: the items that he wore, and his weapons, which
-// replace those that he would start with. If `saveInventoryOnly` is set, only the items were kept.
-void GiveSavedItems(PlatformerCharacter2D& hero) {
+void WearItemsKeptFromLastRun(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
     for (const Ref<InventoryItem>& item : items)
         if (item) hero.inventory->Wear(item, /*startItem=*/false);
+}
 
-    const bool wereWeaponsKept = !hero.saveInventoryOnly;
-    hero.saveInventoryOnly = false;
-    if (!wereWeaponsKept) return;
+// They replace the weapons that every run starts with.
+void TakeWeaponsKeptFromLastRun(PlatformerCharacter2D& hero) {
     hero.RestoreSavedWeapon();
     hero.RestoreGrenades();
 }
 
 // The figure stands upright and looks to the left, like everybody who waits.
-void ResetFigure(PlatformerCharacter2D& hero) {
+void TurnUprightToTheLeft(PlatformerCharacter2D& hero) {
     if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
     if (hero.anim) {
         hero.anim->SetBool("Fall", false);
         PlatformerCharacter2D::ResetGivenTranform(hero.anim->Object());
     }
-    hero.facingRight = true; // as the figure does after its reset
-    hero.Flip();
+    hero.facingRight = true; // the figure's reset has turned it to the right
+    hero.Flip();             // to the left
 }
 
+// A challenge that fails gives back the combo from before it. So it has to fail first, or that one would stay.
 void LoseCombo(ComboSystem& combo) {
-    // A challenge that fails gives back the combo from before it. So it has to fail first, or that one would stay.
     if (combo.comboChallengeActive) combo.ComboChallengeFailed();
     combo.ResetCombo();
 }
 
-// The hero is alive and as new, without the things and the place that a stored run may have had for him.
-void MakeAsNew(PlatformerCharacter2D& hero) {
+// A stored run may have a place and items for the hero that he hasn't taken yet.
+void ForgetWhatStoredRunHasForHim(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.inventory->readInventoryJson.clear();
-    hero.playerData.Health = hero.playerData.MaxHealth; // or the next line might let him die once more
-    hero.ResetPlayer(kAsNew);
 }
 
 // Nothing of the run that is over clings to the hero, who waits for the next one. EquipForRun then gives him the health
 // and the things with which he begins that.
 void CleanHero(PlatformerCharacter2D& hero) {
-    ResetFigure(hero);
-    MakeAsNew(hero);
+    TurnUprightToTheLeft(hero);
+    ForgetWhatStoredRunHasForHim(hero);
+    hero.playerData.Health = hero.playerData.MaxHealth; // who has none would die once more in ResetPlayer
+    hero.ResetPlayer(kAsNew);
     hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
     PlaceHero(hero, kWaitsAt);
-    hero.inventory->RecalculateModifiers();
+    hero.inventory->RecalculateModifiers(); // he wears nothing any more
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
     hero.DisableComboAura();
 }
@@ -143,13 +141,12 @@ void BringHomeRunOfEpilogue() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->comboSystem->ResetCombo();
 }
 
-// The heroes leave their room for another book. The run that is stored at that moment says where they are going, so
-// that whoever continues it begins in that book.
-void LeaveRoomForBook(int book) {
+// Stores the run of heroes who are about to leave for another book. Whoever continues it begins in that book.
+void StoreRunOnItsWayTo(int book) {
     SessionData& session = *SessionData::FindInstance();
-    session.comicToBegin = book; // is stored with the run
+    session.comicToBegin = book; // which is stored with the run
     World::FindInstance()->StoreRunBeforeLeaving();
-    session.comicToBegin = SessionData::kNoBook; // they are on their way no longer
+    session.comicToBegin = SessionData::kNoBook; // here they arrive at once
 }
 
 void BeginLessonsAgainIfAskedFor() {
@@ -166,14 +163,14 @@ void ResetCameras() {
     if (master.mainCamera) master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
 }
 
-// The heroes were on their way into the next book when their run was stored. They stand at the end of the former book
-// again, and take that way once more.
+// The run was stored while the heroes were on their way into the next book. They get what they had at the end of the
+// former one, and take that way once more.
 void GoOnBetweenBooks() {
     ResetCameras();
     GameData& data = *GameData::FindInstance();
     World& world = *World::FindInstance();
-    data.continuingLastGame = false; // or NextComic would look for a stored page, and the next book has none yet
-    const std::string_view worldWithoutRooms = World::HeadOf(data.jsonSavedWorld); // these are left behind
+    data.continuingLastGame = false; // no page of the next book is stored, so NextComic has to make a new one
+    const std::string_view worldWithoutRooms = World::HeadOf(data.jsonSavedWorld); // those of the former book
     FromJson(world, worldWithoutRooms);
     SessionData::FindInstance()->RestoreHeroes();
     world.NextComic();
@@ -191,13 +188,18 @@ void OpenBook(int book) {
     world.GoToNextWorld();   // opens the page that these two name
 }
 
-// Gives a hero what he starts a run with, then what his last will has kept, and at last what `saveItem` has kept.
+// Gives a hero what he starts a run with, then what his last will has kept, and at last what he may keep from the run
+// before: his items, and his weapons unless `saveInventoryOnly` is set.
 void EquipForRun(PlatformerCharacter2D& hero) {
-    const bool hasSavedItems = hero.saveItem;
-    hero.saveItem = false;
+    const bool keepsThings = hero.saveItem;
+    hero.saveItem = false; // first, or ResetPlayer would keep his weapons for yet another run
     hero.ResetPlayer(kAsNew);
     GameplayTools::GiveThingsOfLastWill(hero);
-    if (hasSavedItems) GiveSavedItems(hero);
+    if (keepsThings) {
+        WearItemsKeptFromLastRun(hero);
+        if (!hero.saveInventoryOnly) TakeWeaponsKeptFromLastRun(hero);
+        hero.saveInventoryOnly = false;
+    }
 }
 
 // Begins the book, where each hero gets what he starts a run with. If a stored run goes on, he gets his things from it.
@@ -227,18 +229,18 @@ void PrepareToLoadPage() {
     master.timeManager->ResetTime();             // a run may have ended in slow motion
 }
 
-void ResetMusicAndRules() {
+void ResetMusic() {
     MusicManager& music = *GameMaster::gm->musicManager;
-    music.delaySoundtrackChange = false;
-    music.isMrScrivo = false;
+    music.delaySoundtrackChange = false; // the track may change
+    music.isMrScrivo = false;            // no narrator speaks
     AmbientPlayer::NextAmbient();
-    GameplayTools::SetGlobalValues();
 }
 
 // Forgets the former run, and takes over the values of the stored one if that goes on. If it can't be played, it is
 // refused here, and `IsContinuing` says so from then on.
 void BeginSession() {
-    ResetMusicAndRules(); // first, because a stored run brings its own
+    ResetMusic(); // first, because a stored run brings its own
+    GameplayTools::SetGlobalValues();
     SessionData::FindInstance()->newSession();
 }
 
@@ -249,19 +251,23 @@ void BeginNewRun(int book) {
     EnterBookOfNewRun(book);
 }
 
-// The stored run goes on where it was: in a book, or on the way from one into the next. If it can't be played, a new
-// one begins.
-void ContinueRun(int book) {
-    GameData::FindInstance()->StoreKeepingRun();
-    BeginSession();
-    const bool wasRefused = !IsContinuing(); // by BeginSession
+void GoOnWhereRunWasStored(int book) {
     const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin != SessionData::kNoBook;
-    if (wasRefused)
-        EnterBookOfNewRun(book);
-    else if (isBetweenBooks)
+    if (isBetweenBooks)
         GoOnBetweenBooks();
     else
         EnterBook(book);
+}
+
+// The stored run goes on. If it can't be played, a new one begins in this book.
+void ContinueRun(int book) {
+    GameData::FindInstance()->StoreKeepingRun();
+    BeginSession(); // which refuses a run that can't be played, and then nothing is continued
+    const bool wasAccepted = IsContinuing();
+    if (wasAccepted)
+        GoOnWhereRunWasStored(book);
+    else
+        EnterBookOfNewRun(book);
 }
 
 // A player wants to play: the stored run goes on if he has chosen that, else a new one begins in this book.
@@ -279,8 +285,9 @@ void BeginRun(int book) {
 void BeginRunOutOfEpilogue(int book) {
     SessionData::FindInstance()->BeginTogether();
     PrepareToLoadPage();
-    BringHomeRunOfEpilogue();
-    if (IsContinuing()) // on a client, whose host stores the run
+    BringHomeRunOfEpilogue();                      // before BeginSession forgets it
+    const bool isRunStoredByHost = IsContinuing(); // as RestartGame has set it on a client
+    if (isRunStoredByHost)
         GameData::FindInstance()->StoreKeepingRun();
     else
         GameplayTools::RemoveStoredRun();
@@ -296,13 +303,14 @@ void TakeRunToEpilogue(int epilogue) {
     if (TorvexMultiplayer::IsClient())
         GameData::FindInstance()->StoreKeepingRun(); // the run itself is stored by its host
     else
-        LeaveRoomForBook(epilogue);
-    ResetMusicAndRules();
+        StoreRunOnItsWayTo(epilogue);
+    ResetMusic();
+    GameplayTools::SetGlobalValues();
     OpenBook(epilogue);
 }
 
-// Shows the first page of a book. It is the cutscene in which a page turns into the next, but there is no former page
-// here. So the cutscene starts where the new one lies open.
+// Shows the first page of a book. It is the cutscene in which a page turns into the next. But there is no former page
+// here, so once it has started, it goes at once to its end.
 void ShowFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
@@ -357,10 +365,16 @@ void ResetAchievementsOfRun(GameData& data) {
 }
 
 // Lessons that were left at the map begin with the first one next time.
-void BeginBrokenOffLessonsAnew() {
+void BeginLessonsLeftAtMapAnew() {
     using Step = TutorialUI::LinearTutorialStep;
     int& step = GameData::FindInstance()->currentTutorialStep;
     if (step == int(Step::Map)) step = int(Step::Initial);
+}
+
+// Nobody goes on with the run. So its ink becomes levels and its records count now, and it is no longer offered.
+void SettleRunForGood() {
+    GameplayTools::SettleInkAndRecords();
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a client hasn't stored the run
 }
 
 // Clears the statistics that count for one page. Whoever continues the stored run gets them back from there.
@@ -384,11 +398,11 @@ void LeaveOnlineSession(GameplayTools::RunEnd how) {
     TorvexMultiplayer::Get()->EndCurrentSession();
 }
 
-// Everything that belonged to the run goes, and the heroes stand there as new.
+// A player leaves the run in the middle. Nothing of it stays, and his hero stands there as new.
 void LeaveRun(GameplayTools::RunEnd how) {
     if (how == GameplayTools::RunEnd::SavedForLater) ForgetCountsOfPage();
     GameMaster::ReportSession("PlayerQuit");
-    if (IsPlayedOnline()) LeaveOnlineSession(how);
+    if (IsPlayedOnline()) LeaveOnlineSession(how); // first, because EndRun needs a client's own profile
     GameplayTools::EndRun(how);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(kAsNew);
 }
@@ -398,8 +412,9 @@ template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& t
     for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
 }
 
-// Online the second hero's look is read from his remote values. So the choice goes there.
-void ChooseSameLook(const PlatformerCharacter2D& first, PlatformerCharacter2D& second) {
+// The second hero gets the look that the player has chosen for the first one. Online it is read from his remote values,
+// also on the device on which he is played.
+void GiveSameLook(const PlatformerCharacter2D& first, PlatformerCharacter2D& second) {
     CopyToRemoteValues(first.playerCustomizables, second.playerCustomizables);
     CopyToRemoteValues(first.playerCustomColors, second.playerCustomColors);
     second.remoteChosenGender = first.chosenGender;
@@ -445,9 +460,11 @@ int RollFirstRoom(int book) {
 // Takes the heroes into a book. With `cleanSession` a player has asked to play, and a run begins there. Without it the
 // heroes go there themselves: out of the epilogue by Death's portal, or back into it with the run that they are in.
 void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
-    // A client has no page of its own. It reads its host's like that of a stored run.
-    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
-    if (cleanSession)
+    const bool isPageFromHost = TorvexMultiplayer::IsClient(); // it comes as a stored run, and is read like one
+    if (isPageFromHost) GameData::FindInstance()->continuingLastGame = true;
+
+    const bool hasPlayerAskedToPlay = cleanSession;
+    if (hasPlayerAskedToPlay)
         BeginRun(worldIndex);
     else if (IsInEpilogue())
         BeginRunOutOfEpilogue(worldIndex);
@@ -456,11 +473,10 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     AdaptPictureToBook();
 }
 
-// Does the same as RestartGame, and shows the first page while the rooms are loaded. Whoever plays again begins in the
-// same book as last time, unless `worldIndex` names the epilogue.
+// Does the same as RestartGame, and shows the first page while the rooms are loaded. With `cleanSession` a player plays
+// again: then `worldIndex` only says whether that is in the epilogue, or in the book in which he began last time.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
-    const bool isPlayedAgain = cleanSession;
-    const bool beginsAsLastTime = isPlayedAgain && worldIndex != kEpilogue;
+    const bool beginsAsLastTime = cleanSession && worldIndex != kEpilogue;
     const int book = beginsAsLastTime ? World::FindInstance()->startingWorldIndex : worldIndex;
     RestartGame(book, cleanSession);
     ShowFirstPage();
@@ -474,9 +490,9 @@ void GameplayTools::CleanGame() {
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
     ResetBossScreens();
     SessionData& session = *SessionData::FindInstance();
-    session.newSession();   // forgets what the run has counted, and takes the heroes' things
+    session.newSession();   // forgets what the run has counted, and takes the heroes' items
     Tutorial::LiftLimits(); // a lesson's limits would also hold in a friend's game
-    for (const Hero& hero : session.activePlayers) CleanHero(*hero);
+    for (const Hero& hero : session.activePlayers) CleanHero(*hero); // computes his strength, now without items
     DestroyAllWith<TextCloud>();
     DestroyAllWith<TargetEnemies>();
     ResetAchievementsOfRun(*GameData::FindInstance());
@@ -497,14 +513,9 @@ void GameplayTools::SettleInkAndRecords() {
 // because CleanGame then forgets the run.
 void GameplayTools::EndRun(RunEnd how) {
     BringHomeWinnings(how);
-    const bool canBeContinued = how == RunEnd::SavedForLater;
-    if (!canBeContinued) {
-        SettleInkAndRecords();
-        if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the stored run goes
-    }
-    const bool haveHeroesLeft = how != RunEnd::Over;
-    if (haveHeroesLeft) CheckEpilogueDeaths(); // leaving the epilogue counts as a death there
-    BeginBrokenOffLessonsAnew();
+    if (how != RunEnd::SavedForLater) SettleRunForGood();
+    if (how != RunEnd::Over) CheckEpilogueDeaths(); // leaving the epilogue counts as a death there
+    BeginLessonsLeftAtMapAnew();
 
     GameMaster::gm->musicManager->Reset();
     CleanGame();
@@ -585,7 +596,7 @@ void GameplayTools::CheckEpilogueDeaths() {
 void GameplayTools::SetupMPClientCustomization() {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     PlatformerCharacter2D& second = *heroes.at(1);
-    ChooseSameLook(*heroes.at(0), second);
+    GiveSameLook(*heroes.at(0), second);
     second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
     second.ApplyCustomization();            // dresses it
 }

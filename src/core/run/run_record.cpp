@@ -170,7 +170,7 @@ void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
 // The challenge was won since the run was stored, and stays won. If the heroes are in the middle of it in that run,
 // they can win its reward there. It has to be open for that, so the win is kept aside until the run ends.
 void KeepWon(GameData::Challenge& challenge, const GameData& data) {
-    const bool hasReward = !data.IsOfLentWeapon(challenge);
+    const bool hasReward = !data.IsOfLentWeapon(challenge); // those bring none
     const bool canWinReward = challenge.CanBeCompleted() && hasReward;
     if (canWinReward)
         challenge.isCompletedLocally = true; // won, but open again
@@ -214,6 +214,15 @@ void RestoreProfile(GameData& data, const ProfileOfRun& stored) {
     RestoreAchievements(data, stored);
     if (data.gameMode == GameData::GameMode::Hard) RestoreHardHero(data, stored);
     for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i]; // some modes share it
+}
+
+// Throws when a text isn't packed.
+void ReadPackedRunTexts(GameData& data, StorageData& file) {
+    for (auto [key, text] : kRunTexts) data.*text = StorageModule::Unzip(file.GetStringValue(key, ""));
+}
+
+void ReadPlainRunTexts(GameData& data, StorageData& file) {
+    for (auto [key, text] : kRunTexts) data.*text = file.GetStringValue(key, "");
 }
 
 // All texts are replaced or none: an old page with a new hero would be a run that nobody played. So each is written
@@ -276,19 +285,18 @@ void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
-// Called when the profile is loaded, and reads the texts of the stored run from the save file. Usually they are packed
-// there. If one of them isn't, all are taken as they stand.
+// Called when the profile is loaded. Reads the stored run from the save file, so that the title can offer it.
 void GameData::LoadSaveAndQuit(StorageData& storageData) {
     try {
-        for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));
+        ReadPackedRunTexts(*this, storageData);
     } catch (const std::exception& error) {
         LogError("The suspended run isn't packed: ", error.what());
-        for (auto [key, text] : kRunTexts) this->*text = storageData.GetStringValue(key, "");
+        ReadPlainRunTexts(*this, storageData);
     }
     CheckCanContinueLastGame();
 }
 
-// Brings `canContinueLastGame` up to date. There is a run to go on with when the texts are there that every run has.
+// Sets `canContinueLastGame`: there is a run to go on with when the texts are there that every run has.
 void GameData::CheckCanContinueLastGame() {
     const GameData& data = *FindInstance();
     canContinueLastGame = !data.jsonSavedWorld.empty() && !data.jsonSavedPlayer1.empty() &&

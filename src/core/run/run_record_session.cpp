@@ -215,6 +215,13 @@ void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored
     const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
     if (!hasCount) component.count = session.heroStats[stored.challenge->relatedStat];
 }
+// The profile gets what the run of this moment has brought: ink that was won but not taken yet, records, and victory.
+void AddResultsToProfile(const Ref<PlatformerCharacter2D>& hero, const std::vector<StoredOutcome>& rewards) {
+    for (const StoredOutcome& reward : rewards)
+        if (reward.ink > 0) hero->ConsumeInk(reward.ink, /*isGolden=*/false); // as if he had picked it up
+    GameplayTools::StoreRecordsOfRun();
+    GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
+}
 }
 
 // Notes what each reward pays that a hero hasn't taken yet, because the reward itself isn't stored.
@@ -261,16 +268,11 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
-// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. The functions
-// that do this ask the session what was earned, so it has that run's values meanwhile.
+// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. That is read
+// from the session, which therefore has the stored run's values meanwhile.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    ActAsInOtherRun(*this, stored, [&] {
-        for (const StoredOutcome& outcome : stored.activeChallengeRewards)
-            if (outcome.ink > 0) player->ConsumeInk(outcome.ink, /*isGolden=*/false); // won, but not taken yet
-        GameplayTools::StoreRecordsOfRun();
-        GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
-    });
+    ActAsInOtherRun(*this, stored, [&] { AddResultsToProfile(player, stored.activeChallengeRewards); });
 }
 
 // Takes over the session's part of a run that goes on: the rewards that wait for the heroes, all that the run has
@@ -278,7 +280,8 @@ void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
-    static_cast<RunValues&>(*this) = stored; // after the rewards, which also count something as they appear
+    RunValues& countsOfRun = *this;
+    countsOfRun = stored; // after the rewards, which also count something as they appear
     CapStatistics(heroStats);
     if (TorvexMultiplayer::IsClient()) ForgetFeatsBeforeJoining(*this);
     AmbientPlayer::ambientIndex = stored.ambientIndex;

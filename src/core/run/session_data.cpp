@@ -48,17 +48,15 @@ void SecureVictory() {
     GameplayTools::CompleteGameIfWon();
 }
 
-// Does what the screens would have done if the player had stayed.
-void DoWhatScreensWouldDo() {
-    const bool doesRunEndHere = !IsRunStored(); // else it goes on another time, with its ink
-    if (doesRunEndHere) GameplayTools::SettleInkAndRecords();
-    // Somebody may be choosing his looks, and wear what he has only tried on.
-    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+// The run's ink becomes hero levels, as on the run's last page, which the player won't see.
+void SettleRunIfItEndsHere() {
+    const bool goesOnAnotherTime = IsRunStored(); // with its ink
+    if (!goesOnAnotherTime) GameplayTools::SettleInkAndRecords();
 }
 
-void EndChallengesOf(PlatformerCharacter2D& hero) {
-    for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>())
-        DestroyComponent(challenge);
+// Somebody may be choosing his looks as the program ends, and wear what he has only tried on.
+void TakeOffWhatIsTriedOn() {
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 }
 
@@ -99,7 +97,7 @@ void SessionData::ForgetFormerRun() {
     ComboSystem::ReleaseAll();
     RemoveRewards();
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
-    ForgetRunInProfile();
+    LoseChallengesAndBlueprints();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
     if (Ref<InGameUI> hud = Hud()) hud->ForceHideChallangeCompleteGui();
     if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1; // it may hide in any book again
@@ -146,9 +144,8 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.coopMarkerDisabled = false;
 }
 
-// The profile also holds what belongs to the run alone: its challenges end, and blueprints that a hero still carried
-// are lost.
-void SessionData::ForgetRunInProfile() {
+// The challenges of the former run end, and blueprints that a hero still carried in it are lost.
+void SessionData::LoseChallengesAndBlueprints() {
     Ref<GameData> data = GameData::FindInstance();
     data->EndChallengesOfRun();
     for (const Ref<PlatformerCharacter2D>& hero : players) // one who is away may have a lent weapon
@@ -220,18 +217,26 @@ void SessionData::Update() {
     QuitRequested();
 }
 
-// Called when somebody closes the window. First the profile gets all that he has won, then it is stored, and only then
-// the heroes lose their challenges, which a stored run keeps. An error is only logged, so that the profile is stored in
-// any case.
+// Called when somebody closes the window. The profile is stored with all that he has won, and then the run ends. Errors
+// before that are only logged, so that it is stored in any case.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", SecureVictory);
-    if (UIRoot::Get()) Guard(this, "the end of the screens", DoWhatScreensWouldDo);
+    if (UIRoot::Get())
+        Guard(this, "the end of the screens", [] {
+            SettleRunIfItEndsHere();
+            TakeOffWhatIsTriedOn();
+        });
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
+    FreeHeroesFromRun();
+}
 
+// Nothing of the run protects the heroes any more, or asks anything of them.
+void SessionData::FreeHeroesFromRun() {
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;
-        EndChallengesOf(*hero);
+        for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>())
+            DestroyComponent(challenge);
     }
     ammoToIgnoreCollisionColliders.clear();
 }

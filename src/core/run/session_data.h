@@ -152,7 +152,8 @@ private:
     void PrepareWhoJoins(const Ref<PlatformerCharacter2D>& hero);
     bool MayLiveAgain(const PlatformerCharacter2D& hero) const;
     void NoteHowFriendLeaves(PlatformerCharacter2D& hero);
-    void TakeEverythingFrom(const Ref<PlatformerCharacter2D>& hero, const Ref<PlatformerCharacter2D>& partner);
+    void TakeSecondHeroOut();
+    void LoseEverything(const Ref<PlatformerCharacter2D>& whoLeft, const Ref<PlatformerCharacter2D>& whoStays);
     void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
 
     // Steps of newSession.
@@ -161,6 +162,8 @@ private:
     void ResetChancesOfItems();
     void RemoveRewards();
     void FreeFromLastRun(PlatformerCharacter2D& hero);
-    void ForgetRunInProfile();
+    void LoseChallengesAndBlueprints();
     void TakeUpStoredRun();
+
+    void FreeHeroesFromRun(); // when the program ends
 };

@@ -212,10 +212,11 @@ void GameOptions::WatchPeersWindow() {
     if (wasNoticeDue && !isNoticeDue) HideWait();
 }
 
-// Called in each frame. Only the first of these steps that wants a pause begins one.
+// Called in each frame. Several of these steps may want to pause the game, but once it is paused, the later ones can't.
+// So this player's own wish comes first: else he might get the notice for his friend, and no menu.
 void GameOptions::UpdatePauses() {
     const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
-    if (isPauseAskedFor) PauseForThisPlayer(*this); // first, or he might get the notice for his friend, and no menu
+    if (isPauseAskedFor) PauseForThisPlayer(*this);
     EndPausesOfPeer();
     OnlinePauseIfNeeded();
     WatchPeersWindow();
@@ -233,7 +234,7 @@ void GameOptions::EndPausesOfPeer() {
     if (hasPauseEnded) isRemotePause = false;
     if (hasLoadingEnded) isLoadingPause = false;
     if (hasContinued) isAwaitingForContinuePause = false;
-    if (hasPauseEnded || hasLoadingEnded || hasContinued) HideWait(); // the game is paused for as long as it is shown
+    if (hasPauseEnded || hasLoadingEnded || hasContinued) HideWait(); // which ends the pause
 }
 
 // Called when the player goes to another window, or comes back. The game waits for him, unless he is a developer.

@@ -11,14 +11,16 @@ bool BuildVersion::GetIsNotPublicBuild() const {
     return (isDevBuild || runsInEditor) && !IsForTrailers();
 }
 
-// Called in every scene from which the game can start, since each has such an object.
+// Called in every scene from which the game can start, since each has such an object. Others have none, so what is
+// asked for there is noted where it outlives this scene.
 void BuildVersion::Created() {
-    if (runsInEditor) isDevBuild = true;
-    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName);
-    // Others need these also where there is no such object.
+    if (runsInEditor)
+        isDevBuild = true;
+    else if (FirstTime(buildName))
+        Log("Build ", buildName);
     staticTag = tag;
-    GameMaster::useAudioMiddleware = useAudioMiddleware;
-    DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds; // then unfinished sounds are heard, too
+    GameMaster::useAudioMiddleware = useAudioMiddleware;                // whether sound events are heard
+    DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds; // whether unfinished ones are, too
 }
 COMPONENT(BuildVersion, Order{order::kManager})
 

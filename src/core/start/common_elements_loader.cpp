@@ -252,7 +252,7 @@ void CommonElementsLoader::Created() {
     if (isProgramStartedWithoutTitle)
         BeginWithoutTitle();
     else
-        PrepareScene();
+        OpenScene();
 }
 
 // Called when a developer has started the program without its title, in a room or in any other scene.
@@ -261,25 +261,26 @@ void CommonElementsLoader::BeginWithoutTitle() {
     wasLoadedSynchronously = true;
     AmbientPlayer::ambientIndex = 0; // the book's first background sound
     if (World::IsInRoom())
-        PrepareScene();
+        OpenScene();
     else
         GameMaster::gm->LoadInitialLevel();
 }
 
-// The program's first title has to wait for the managers, and shows the loading screen until they are there.
-void CommonElementsLoader::PrepareScene() {
+// Only the program's first title has to wait for the managers. It shows the loading screen until they are there. Every
+// later scene opens at once.
+void CommonElementsLoader::OpenScene() {
     if (const Ref<World> world = World::FindInstance()) TellWorldOfScene(*world);
     const bool areManagersThere = wasPersistentElementsLoadingFinished;
     if (areManagersThere)
-        PrepareSceneAtOnce();
+        OpenSceneAtOnce();
     else
         PrepareLoadingScreen();
 }
 
-void CommonElementsLoader::PrepareSceneAtOnce() {
-    Init();
+void CommonElementsLoader::OpenSceneAtOnce() {
+    Init();                             // loads what the room shares with others
     HideScreenOf(loadingProgressImage); // or the logo would flash on the way back to the title
-    EndIn(/*frames=*/1);
+    HideLoadingScreenIn(/*frames=*/1);  // with which this loader is done
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
@@ -300,13 +301,12 @@ void CommonElementsLoader::ShowLoadingText() {
         }
 }
 
-// Called once the scene's objects are there. It begins now, unless it is the program's first one: there the managers
-// have yet to begin, and one of them, the profile, then calls StartAll.
+// Called once the scene's objects are there, and lets it begin. In the program's first scene the managers have to begin
+// before that, so there one of them, the profile, calls StartAll.
 void CommonElementsLoader::Start() {
-    const bool isFirstTitle = !wasPersistentElementsLoadingFinished;
-    const bool isFirstWithoutTitle = wasLoadedSynchronously; // by BeginWithoutTitle
-    if (isFirstWithoutTitle) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    if (!isFirstTitle && !isFirstWithoutTitle) StartAll();
+    const bool isStartedWithoutTitle = wasLoadedSynchronously;
+    if (isStartedWithoutTitle) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    if (!IsFirstSceneOfProgram()) StartAll();
 }
 
 // Lets the scene begin. For a room that the heroes have walked into, the world has called Restart already.
@@ -396,22 +396,26 @@ void CommonElementsLoader::ShowFullBarThenOpenTitle() {
     if (loadingSpinner) loadingSpinner->SetActive(false);
 }
 
-// Lets the loaded managers in, and the title begins with them. That takes some frames, in which the player goes on
-// seeing the last picture of the loading screen. CountDownToEnd counts them.
+// The title begins together with the managers. That takes some frames, in which the player goes on seeing the last
+// picture of the loading screen.
 void CommonElementsLoader::OpenTitle() {
     Log("Total loading time: ", loadingTime);
-    DestroyCameraOfLoadingScreen(); // the managers bring their own
-    asyncPersistentElementsLoad->allowActivation = true;
-    asyncPersistentElementsLoad = nullptr;
-    wasPersistentElementsLoadingFinished = true; // the managers find the object pool only after this
-
+    LetManagersIn();
     Renderer::KeepPicture(kFramesToTitle);
-    EndIn(kFramesToTitle);
-    Init();
+    HideLoadingScreenIn(kFramesToTitle);
+    Init(); // brings the list of online games up to date
 }
 
-// Called in each frame once the scene has opened. `disableLoadingCanvas` counts the frames in which the loading screen
-// still covers it. Then that goes, if there is one, and this loader has no more to do.
+// The managers are loaded, and may begin now.
+void CommonElementsLoader::LetManagersIn() {
+    DestroyCameraOfLoadingScreen(); // they bring their own
+    asyncPersistentElementsLoad->allowActivation = true;
+    asyncPersistentElementsLoad = nullptr;
+    wasPersistentElementsLoadingFinished = true; // before they begin, or they wouldn't find the object pool
+}
+
+// Called in each frame once the scene has opened. `disableLoadingCanvas` is the number of frames in which the loading
+// screen still covers it. Then that goes, and this loader has no more to do.
 void CommonElementsLoader::CountDownToEnd() {
     --disableLoadingCanvas;
     if (disableLoadingCanvas > 0) return;
@@ -463,16 +467,18 @@ void CommonElementsLoader::Init() {
         hub->UpdateLobbyStatus();
 }
 
-// Loads what all rooms of a page share, unless an earlier one has done so.
+// Loads what all rooms of a page share, unless an earlier one of them has done so.
 void CommonElementsLoader::LoadWhatPageShares() {
     const PagePlace page = FindPage();
-    const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(page.book);
+    const bool isLoadedForThisPage = World::additiveElementsLoaded; // which each new page sets back
+    const bool isThere = isLoadedForThisPage && IsWorldSceneThere(page.book);
     if (!isThere) LoadWorldAdditive(page.book, page.number);
     World::additiveElementsLoaded = true;
     previouslyLoadedWorld = page.book; // last, because LoadWorldAdditive asks for the former one
 }
 
-// Adds the scenes that the rooms of a page share: the page's own, and that of the book unless it is still there.
+// Adds the scenes that the rooms of a page share: the page's own, and that of the book unless it is still there from
+// the page before, whose book is `previouslyLoadedWorld`.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
@@ -483,17 +489,17 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
     if (!isBookThere) AddScene(kWorldScenes[worldIndex]);
 }
 
-// Lets the menu begin, or a room that the heroes enter, also one in which they were before.
+// Lets this loader's scene begin: the menu, or a room. A room begins again each time that the heroes enter it.
 void CommonElementsLoader::Restart() {
-    wasStartCalled = true; // so that StartAll doesn't do it again
+    wasStartCalled = true; // so that StartAll doesn't do it once more
     World& world = *World::FindInstance();
     BeginScene(world);
     HideFarTerrainBehindMainBoss(world);
-    if (IsInEpilogue()) CloseEpilogueRoom(world);
+    if (IsInEpilogue()) CloseRoomUntilEnemiesAreDead(world);
 }
 
-// Shuts the room in which this loader is, until all its enemies are dead, and darkens its background.
-void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
+// Only a few rooms of the epilogue stay open. The others also have a dark background.
+void CommonElementsLoader::CloseRoomUntilEnemiesAreDead(const World& world) {
     const Level* room = world.currentLevel.get();
     if (!room || StaysOpenInEpilogue(*room, world)) return;
     const bool wasClosedBefore = bool(GetComponent<RoomClosing>()); // which stays here once it has opened the room

@@ -43,10 +43,12 @@ public:
 
 private:
     bool HasSceneOpened() const { return disableLoadingCanvas > 0; }
-    void EndIn(int frames) { disableLoadingCanvas = frames; }
+    void HideLoadingScreenIn(int frames) { disableLoadingCanvas = frames; }
+    // It brings the managers, which begin after it.
+    bool IsFirstSceneOfProgram() const { return wasLoadedSynchronously || !wasPersistentElementsLoadingFinished; }
     void BeginWithoutTitle();
-    void PrepareScene();
-    void PrepareSceneAtOnce();
+    void OpenScene();
+    void OpenSceneAtOnce();
     void LoadManagersInBackground();
     void LeadToTitle();
     void AnimateLoadingScreen();
@@ -59,11 +61,12 @@ private:
     bool IsLogoDone() const;
     void ShowFullBarThenOpenTitle();
     void OpenTitle();
+    void LetManagersIn();
     void CountDownToEnd();
     void FadeInBar();
     void PlayLogo();
     void StartLogo();
     void PlayLogoSound();
     void LoadWhatPageShares();
-    void CloseEpilogueRoom(const World& world);
+    void CloseRoomUntilEnemiesAreDead(const World& world);
 };
