@@ -95,7 +95,7 @@ void BringDown(PlatformerCharacter2D& player) {
     EndMoves(player);
 }
 
-void StrikeDown(PlatformerCharacter2D& player) {
+void FallDead(PlatformerCharacter2D& player) {
     ShakeRoomAndHud();
     player.comboSystem->ResetCombo();
     ShowDeath(player);
@@ -149,7 +149,7 @@ void OpenGameOverScreenInSlowMotion() {
 
 // A hero dies. The run goes on as long as his friend lives.
 void GameMaster::KillPlayer(const Hero& player) {
-    StrikeDown(*player);
+    FallDead(*player);
     SessionData& session = *SessionData::FindInstance();
     session.CountAsDead(player);
     UpdatePlayerHealthBarValue(player); // which is empty now
@@ -162,14 +162,13 @@ void GameMaster::KillPlayer(const Hero& player) {
     RumbleFor(*player);
 }
 
-// The run is lost, and `player` is the hero who died last. The screen opens a moment later, but the profile is stored
-// at once, because somebody may end the program before that.
+// The run is lost, and `player` is the hero who died last. The screen opens a moment later.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver(); // first, because what still flies to the heroes counts, too
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero); // no will keeps guns
     PrepareGameOverPanel(player);
     OpenGameOverScreenInSlowMotion();
-    RecordLostRun(*player);
+    RecordLostRun(*player); // at once, because somebody may end the program before the screen opens
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);
 }
 

@@ -272,16 +272,19 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     const bool isKnown = playerIndex >= 0 && playerIndex < ssize(players);
     if (!isKnown) return;
     const Hero hero = players[size_t(playerIndex)];
-    const bool isPossible = active ? CanComeBack(*hero) : CanBeSetAside(*hero);
-    if (!isPossible) return;
+    if (active && CanComeBack(*hero)) ChangePresence(hero, Presence::Playing);
+    if (!active && CanBeSetAside(*hero)) ChangePresence(hero, Presence::SetAside);
+}
 
-    PresenceOf(*hero) = active ? Presence::Playing : Presence::SetAside;
+// Shows the hero while he plays, and hides him while he is set aside. Online his own device is told.
+void SessionData::ChangePresence(const Hero& hero, Presence presence) {
+    const bool isPlaying = presence == Presence::Playing;
+    PresenceOf(*hero) = presence;
     UpdateLists();
-    SetShownWithCrosshair(*hero, active);
+    SetShownWithCrosshair(*hero, isPlaying);
     EndBlow(*hero);
     const bool isPlayedByFriendOnline = !hero->isLocalPlayer;
-    if (isPlayedByFriendOnline)
-        SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active); // tells his device
+    if (isPlayedByFriendOnline) SetMultiplayerClientCoopPlayerTemporarilyActive(hero->playerIndex, isPlaying);
 }
 
 bool SessionData::CanComeBack(const PlatformerCharacter2D& hero) {

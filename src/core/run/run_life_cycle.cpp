@@ -110,7 +110,7 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
     PlaceHero(hero, kWaitsAt);
-    hero.inventory->RecalculateModifiers(); // he wears nothing any more
+    hero.inventory->RecalculateModifiers();
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
     hero.DisableComboAura();
 }
@@ -222,7 +222,7 @@ void AdaptPictureToBook() {
 
 // The game is about to load a page, and no longer plays the one before.
 void PrepareToLoadPage() {
-    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID(); // a client doesn't play the first hero
+    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID(); // to the first hero, whom no client plays
     World::FindInstance()->isDoneLoading = false;
     GameMaster& master = *GameMaster::gm;
     master.inGameUi = UIRoot::Get()->InGameUI(); // it shows the page that turns
@@ -463,8 +463,7 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     const bool isPageFromHost = TorvexMultiplayer::IsClient(); // it comes as a stored run, and is read like one
     if (isPageFromHost) GameData::FindInstance()->continuingLastGame = true;
 
-    const bool hasPlayerAskedToPlay = cleanSession;
-    if (hasPlayerAskedToPlay)
+    if (cleanSession)
         BeginRun(worldIndex);
     else if (IsInEpilogue())
         BeginRunOutOfEpilogue(worldIndex);
@@ -492,7 +491,7 @@ void GameplayTools::CleanGame() {
     SessionData& session = *SessionData::FindInstance();
     session.newSession();   // forgets what the run has counted, and takes the heroes' items
     Tutorial::LiftLimits(); // a lesson's limits would also hold in a friend's game
-    for (const Hero& hero : session.activePlayers) CleanHero(*hero); // computes his strength, now without items
+    for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
     DestroyAllWith<TargetEnemies>();
     ResetAchievementsOfRun(*GameData::FindInstance());

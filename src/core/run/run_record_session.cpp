@@ -215,6 +215,7 @@ void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored
     const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
     if (!hasCount) component.count = session.heroStats[stored.challenge->relatedStat];
 }
+
 // The profile gets what the run of this moment has brought: ink that was won but not taken yet, records, and victory.
 void AddResultsToProfile(const Ref<PlatformerCharacter2D>& hero, const std::vector<StoredOutcome>& rewards) {
     for (const StoredOutcome& reward : rewards)

@@ -48,15 +48,11 @@ void SecureVictory() {
     GameplayTools::CompleteGameIfWon();
 }
 
-// The run's ink becomes hero levels, as on the run's last page, which the player won't see.
-void SettleRunIfItEndsHere() {
-    const bool goesOnAnotherTime = IsRunStored(); // with its ink
-    if (!goesOnAnotherTime) GameplayTools::SettleInkAndRecords();
-}
-
-// Somebody may be choosing his looks as the program ends, and wear what he has only tried on.
-void TakeOffWhatIsTriedOn() {
-    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+// The run's last page and the wardrobe won't close any more. So what they do then is done here.
+void FinishOpenScreens() {
+    const bool doesRunEndHere = !IsRunStored(); // else it goes on another time, with its ink
+    if (doesRunEndHere) GameplayTools::SettleInkAndRecords();
+    if (const Ref<CustomizeHeroUI> wardrobe = CustomizeHeroUI::Find()) wardrobe->TakeOffBorrowedLook(); // only tried on
 }
 }
 
@@ -85,7 +81,7 @@ void SessionData::Destroyed() {
 void SessionData::newSession() {
     ForgetFormerRun();
     GameData& data = *GameData::FindInstance();
-    sessionStartInk = data.ink();
+    sessionStartInk = data.ink();                                          // a stored run has its own
     const bool goesStoredRunOn = IsContinuing() && data.AcceptStoredRun(); // which refuses one that can't be played
     if (goesStoredRunOn) TakeUpStoredRun();
     isOnlineSession = IsPlayedOnline();
@@ -221,11 +217,7 @@ void SessionData::Update() {
 // before that are only logged, so that it is stored in any case.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", SecureVictory);
-    if (UIRoot::Get())
-        Guard(this, "the end of the screens", [] {
-            SettleRunIfItEndsHere();
-            TakeOffWhatIsTriedOn();
-        });
+    if (UIRoot::Get()) Guard(this, "the end of the screens", FinishOpenScreens);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
     FreeHeroesFromRun();

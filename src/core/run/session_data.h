@@ -146,6 +146,7 @@ private:
     Presence& PresenceOf(const PlatformerCharacter2D& hero);
     bool CanComeBack(const PlatformerCharacter2D& hero);
     bool CanBeSetAside(const PlatformerCharacter2D& hero);
+    void ChangePresence(const Ref<PlatformerCharacter2D>& hero, Presence presence);
 
     void UpdateLists(); // activePlayers and alivePlayers, after any change of who takes part
     Ref<PlatformerCharacter2D> StandInFor(const std::vector<Ref<PlatformerCharacter2D>>& takePart) const;

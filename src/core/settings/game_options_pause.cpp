@@ -145,9 +145,14 @@ FriendsDelay FindFriendsDelay() {
     const bool isOnline = hub && hub->isOnlineMultiplayer;
     if (!isOnline) return {};
     return {.hasPaused = hub->isOtherPlayerPaused,
-            // Whoever joins is at his desk for a moment before he loads the run.
-            .isLoading = hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading,
+            .isLoading = hub->remotePlayerGameState == GameState::LoadingWorld,
             .hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue};
+}
+
+// Whoever joins is at his desk for a moment before he loads the run.
+bool IsFriendAboutToLoad() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    return hub && hub->isOnlineMultiplayer && hub->isAwaitingForClientLoading;
 }
 }
 
@@ -183,12 +188,10 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool isOnline = hub && hub->isOnlineMultiplayer;
     if (!isOnline || Time::IsPaused() || IsPageOnItsWay(*hub)) return;
 
-    const bool hasFriendPaused = hub->isOtherPlayerPaused;
-    const bool isFriendLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
-    const bool hasFriendToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
+    const FriendsDelay delay = FindFriendsDelay();
     const bool isThisPlayerReady = GameMaster::gm->GetGameState() != GameState::AwaitingForContinue;
-    const bool isFriendWaitedFor = hasFriendPaused || isFriendLoading || (hasFriendToContinue && isThisPlayerReady);
-    if (isFriendWaitedFor) PauseGame(hasFriendPaused, isFriendLoading, hasFriendToContinue);
+    const bool isFriendWaitedFor = delay.hasPaused || delay.isLoading || (delay.hasToContinue && isThisPlayerReady);
+    if (isFriendWaitedFor) PauseGame(delay.hasPaused, delay.isLoading, delay.hasToContinue);
 }
 
 // Pauses the game and shows the statistics, from which the way back leads into the game.
@@ -229,7 +232,7 @@ void GameOptions::UpdatePauses() {
 void GameOptions::EndPausesOfPeer() {
     const FriendsDelay delay = FindFriendsDelay();
     const bool hasPauseEnded = isRemotePause && !delay.hasPaused;
-    const bool hasLoadingEnded = isLoadingPause && !delay.isLoading;
+    const bool hasLoadingEnded = isLoadingPause && !delay.isLoading && !IsFriendAboutToLoad();
     const bool hasContinued = isAwaitingForContinuePause && !delay.hasToContinue;
     if (hasPauseEnded) isRemotePause = false;
     if (hasLoadingEnded) isLoadingPause = false;

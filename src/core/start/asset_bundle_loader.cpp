@@ -165,9 +165,9 @@ void AssetBundleLoader::LoadShared() {
 // are read in the background, and CanDrawWorld says when they are there.
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     if (IsContentLoose() || worldIndex == currentlyLoadedWorld) return;
-    if (currentlyLoadedWorld != -1) CloseCurrentWorld();
+    if (IsAnyWorldOpen()) CloseCurrentWorld();
     currentlyLoadedWorld = worldIndex;
-    ChooseSizeOfPictures(); // while no book is open, because that names other files
+    ChooseSizeOfPictures(); // while no book is open, because each size has files of its own
     LoadShared();
     Atlases::Load("core");
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
@@ -188,8 +188,7 @@ void AssetBundleLoader::ChooseSizeOfPictures() {
 
 // Returns whether the pictures are read that every room of the book needs.
 bool AssetBundleLoader::CanDrawWorld() const {
-    const bool isNothingToLoad = currentlyLoadedWorld == -1;
-    if (isNothingToLoad) return true;
+    if (!IsAnyWorldOpen()) return true; // then there is nothing to wait for
     return Atlases::Progress("core") == 1 && atlasBundles.at(kShared).Progress() == 1 &&
            atlasBundles.at(PicturesOf(currentlyLoadedWorld)).Progress() == 1;
 }

@@ -41,6 +41,7 @@ public:
 
 private:
     bool IsContentLoose() const { return sceneBundles.empty(); } // in a folder, of which all is open
+    bool IsAnyWorldOpen() const { return currentlyLoadedWorld != -1; }
     void ListBundles();
     std::vector<BundleInfo*> AtlasesOf(int worldIndex);
     std::vector<BundleInfo*> ScenesOf(int worldIndex);
