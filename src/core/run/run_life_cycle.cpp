@@ -424,6 +424,13 @@ void GiveSameLook(const PlatformerCharacter2D& first, PlatformerCharacter2D& sec
         second.remoteLook = {.headScale = first.headScale}; // with an ordinary head
 }
 
+void ApplyUsualSettings(GameMaster& master) {
+    master.enemiesGlobalDamage = 1;
+    master.enemiesGlobalHealth = 1;
+    master.enemiesHealingValue = 1;
+    master.globalTimeSpeedValue = 0; // full speed
+}
+
 // How easy the easy mode is, as this player wishes.
 void ApplyOwnEasySettings(GameMaster& master) {
     master.enemiesGlobalDamage = master.easyDamageReduction; // which is the part of the damage that is left
@@ -567,16 +574,13 @@ void GameplayTools::StoreProfileWithoutRun() {
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.
 void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
-    master.enemiesGlobalDamage = 1;
-    master.enemiesGlobalHealth = 1;
-    master.enemiesHealingValue = 1;
-    master.globalTimeSpeedValue = 0; // full speed
     const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
-    if (!isEasy) return;
-    if (TorvexMultiplayer::IsHost()) // also whoever plays offline
-        ApplyOwnEasySettings(master);
-    else
+    if (!isEasy)
+        ApplyUsualSettings(master);
+    else if (TorvexMultiplayer::IsClient())
         ApplyHostsEasySettings(master);
+    else
+        ApplyOwnEasySettings(master);
 }
 
 void GameplayTools::SetLocalPlayerID() {

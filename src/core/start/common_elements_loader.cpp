@@ -280,7 +280,7 @@ void CommonElementsLoader::OpenScene() {
 void CommonElementsLoader::OpenSceneAtOnce() {
     Init();                             // loads what the room shares with others
     HideScreenOf(loadingProgressImage); // or the logo would flash on the way back to the title
-    HideLoadingScreenIn(/*frames=*/1);  // with which this loader is done
+    FinishIn(/*frames=*/1);             // nothing else is left to load
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
@@ -402,8 +402,8 @@ void CommonElementsLoader::OpenTitle() {
     Log("Total loading time: ", loadingTime);
     LetManagersIn();
     Renderer::KeepPicture(kFramesToTitle);
-    HideLoadingScreenIn(kFramesToTitle);
-    Init(); // brings the list of online games up to date
+    FinishIn(kFramesToTitle); // the loading screen goes then
+    Init();                   // brings the list of online games up to date
 }
 
 // The managers are loaded, and may begin now.

@@ -43,7 +43,7 @@ public:
 
 private:
     bool HasSceneOpened() const { return disableLoadingCanvas > 0; }
-    void HideLoadingScreenIn(int frames) { disableLoadingCanvas = frames; }
+    void FinishIn(int frames) { disableLoadingCanvas = frames; }
     // It brings the managers, which begin after it.
     bool IsFirstSceneOfProgram() const { return wasLoadedSynchronously || !wasPersistentElementsLoadingFinished; }
     void BeginWithoutTitle();
