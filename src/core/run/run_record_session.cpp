@@ -204,13 +204,14 @@ void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     }
 }
 
-// The hero goes on with a challenge from where he was.
+// The hero goes on with a challenge from where he was, unless it has been won since the run was stored.
 void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored) {
+    if (stored.challenge->isCompleted) return;
     const bool isOfFirstHero = stored.fields.value("challengedPlayerIdx", 0) == 0;
     const Ref<PlatformerCharacter2D>& hero = session.players.at(isOfFirstHero ? 0 : 1);
     ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
     FromJson(component, stored.fields);
-    component.chosenChallenge = stored.challenge;
+    component.chosenChallenge = stored.challenge;          // which its own fields don't say
     component.overwrittenFromSave = true;                  // so that it doesn't begin anew in its first frame
     const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
     if (!hasCount) component.count = session.heroStats[stored.challenge->relatedStat];
@@ -301,11 +302,8 @@ void SessionData::MarkAsPlayedAlone(std::string& jsonSessionData) {
 // Gives the heroes the challenges back that were under way when the run was stored, which the text lists. A friend who
 // is away gets his, too, and then leaves them like anybody who goes in the middle of a run.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
-    for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
-        const StoredChallenge stored(text);
-        const bool wasWonSince = stored.challenge->isCompleted;
-        if (!wasWonSince) GiveChallengeBack(*this, stored);
-    }
+    for (const std::string& text : DeveloperTools::JsonGetListValues(json))
+        GiveChallengeBack(*this, StoredChallenge(text));
     ChallengeLife::TakeUpLentWeapons(); // gives out those challenges that an older version hasn't stored
     for (const Ref<PlatformerCharacter2D>& hero : players)
         if (!TakesPart(hero)) ChallengeLife::Leave(*hero);

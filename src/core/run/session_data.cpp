@@ -194,8 +194,8 @@ Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<Platformer
     return nullptr;
 }
 
-// With `playerControl` false a scene takes the heroes over: they stand still, and nothing can hurt them. With true it
-// is over, and the players have their heroes back.
+// Called when a scene begins, with `playerControl` false: the heroes stand still, and nothing can hurt them. Called
+// again with true when it is over, and the players have their heroes back.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
     const bool isSceneOn = !playerControl;
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
