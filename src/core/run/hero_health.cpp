@@ -129,5 +129,6 @@ void SessionData::ReduceHP(const Hero& hero, int hp) {
     hero->LoseHealth(hp);
     LetHostDecideOnDeath(*hero);
     TellOtherDevice(hero);
-    if (const Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
+    if (const Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>())
+        debris->OnDamage(); // he bleeds
 }

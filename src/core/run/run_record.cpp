@@ -253,13 +253,13 @@ void WriteRunTexts(GameData& data, bool skipPlayer2) {
 // the room is no part of the page.
 bool CanRunGoOnIn(const Level& room) {
     const World& world = *World::FindInstance();
-    const bool opensByTalking = std::ranges::count(kWaitingNpcs, room.hasNPC) > 0; // not by a fight
-    if (room.hasBlockedEnterances && !opensByTalking) return false;
+    const bool opensByTalking = std::ranges::count(kWaitingNpcs, room.hasNPC) > 0;
+    const bool isClosedForFight = room.hasBlockedEnterances && !opensByTalking;
     const bool isBesidePage = room.isStoryLevel || &room == world.secretLevel.get();
     const bool isOfBoss = room.isMainBossLevel || room.HasBoss();
     const bool isSketchTrap = room.isSketchTrapLevel && world.isSketchbook;
     const bool isOfUnstorableNpc = std::ranges::count(kUnstorableNpcs, room.hasNPC) > 0;
-    return !isBesidePage && !isOfBoss && !isSketchTrap && !isOfUnstorableNpc;
+    return !isClosedForFight && !isBesidePage && !isOfBoss && !isSketchTrap && !isOfUnstorableNpc;
 }
 }
 

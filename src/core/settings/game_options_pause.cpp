@@ -124,7 +124,7 @@ bool IsRoomPlayed() {
 }
 
 // Returns whether the game is paused already. A friend's pause doesn't count: this player may open the menu, too.
-bool IsPauseInTheWay(const GameOptions& options) {
+bool IsPausedAlready(const GameOptions& options) {
     const bool isHeldStill = Time::IsPaused() || Time::Scale() == 0; // the scale tells it a frame earlier
     return isHeldStill && !options.isRemotePause;
 }
@@ -162,7 +162,7 @@ bool GameOptions::canOpenPauseMenu() const {
     const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     if (!menu || !screens->PauseMenuPanel()) return false;
     const bool isMenuOpen = menu->GetActualPanel() != Panel::None;
-    if (isMenuOpen || blockInput || IsPauseInTheWay(*this)) return false;
+    if (isMenuOpen || blockInput || IsPausedAlready(*this)) return false;
     return IsRoomPlayed() && !IsScreenTaken(*screens);
 }
 
