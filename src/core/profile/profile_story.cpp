@@ -13,13 +13,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the items that a player is offered are still noted: new players are shown others the next time.
+// Returns whether the player is still new. As long as he is, the items that he is offered are noted, so that he is
+// shown others the next time.
 bool GameData::CollectItemsInfo() {
     const bool hasDiedOften = heroStats.GetDeaths() >= 10;
     const bool hasOpenedManyPortals = heroStats.GetPortalsOpened() >= 15;
-    const bool isNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
-    collectItemsInfo = isNew;
-    return isNew;
+    const bool isPlayerNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
+    collectItemsInfo = isPlayerNew;
+    return isPlayerNew;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {

@@ -41,11 +41,12 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     return Portrait::Find(boss, book);
 }
 
+// Shows the screens of the title, which are always there. Its scene follows at the end of this frame.
 void OpenTitle() {
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
-    menu.GoToMainMenu(/*disableCoop=*/true); // one on the same device
+    menu.GoToMainMenu(/*disableCoop=*/true); // a second player on this device leaves
 }
 
 // The run is over, and the title opens.
@@ -92,10 +93,10 @@ void EndWorldPanel::Enabled() {
 
 void EndWorldPanel::BeginAtEnding() {
     activePage = Page::Ending;
-    submit = false;
-    continueClicked = false;
-    nextWorldInitialized = false;
-    isGoingToNextWorld = false;
+    submit = false;               // nobody has clicked yet to see the next page of this panel,
+    continueClicked = false;      // or to begin the next book,
+    nextWorldInitialized = false; // whose rooms aren't being loaded yet,
+    isGoingToNextWorld = false;   // and whose first page hasn't to vanish yet
     animator->SetEnabled(true);
     animator->SetTrigger("Show");
     Cutscene::OfferToContinue(*this, [this] { Submit(); });
@@ -186,7 +187,7 @@ void EndWorldPanel::OpenNextComic() {
 // nothing to do. Once the first page lies open, the rooms are loaded behind it. Then it vanishes, and play begins.
 void EndWorldPanel::WaitAtFirstPage() {
     const bool isPageOpen = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
-    const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
+    const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden"); // GoToNextWorldWhenAsked began it
     if (isPageOpen)
         LoadNextBook();
     else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt)
@@ -211,17 +212,23 @@ void EndWorldPanel::BeginLoading() {
     continueClicked = false; // nobody can go on yet
 }
 
-// In each frame after loading has begun. The bar vanishes once the rooms are there, and from the next frame on the
-// player can go on.
+// In each frame after loading has begun.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool isPageLost = !world.HasGrid(); // then the world opens the title
-    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
     if (isPageLost)
         Object().SetActive(false);
-    else if (!world.isDoneLoading)
+    else if (world.isDoneLoading)
+        WaitAtLoadedPage();
+    else
         ShowProgress(world.GetLoadingProgress());
-    else if (isBarStillShown)
+}
+
+// In each frame after the rooms were loaded. In the first one the bar vanishes. From the next one on the player can go
+// on.
+void EndWorldPanel::WaitAtLoadedPage() {
+    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
+    if (isBarStillShown)
         EndLoading();
     else if (!isGoingToNextWorld)
         GoToNextWorldWhenAsked();

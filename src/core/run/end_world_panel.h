@@ -50,6 +50,7 @@ private:
     void LoadNextBook();
     void BeginLoading();
     void FollowLoading();
+    void WaitAtLoadedPage();
     void ShowProgress(float loadedPart);
     void EndLoading() const;
     void GoToNextWorldWhenAsked();
