@@ -90,10 +90,10 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players; // both, also while one is away
     for (const Hero& hero : heroes) hero->AssignController();               // notes which player steers him
     InputPlayer& player = *heroes.at(size_t(targetPlayerIndex))->controller;
-    InputPlayer& friendOfHis = *heroes.at(size_t(1 - targetPlayerIndex))->controller;
+    InputPlayer& otherPlayer = *heroes.at(size_t(1 - targetPlayerIndex))->controller;
 
-    MoveTouchControls(friendOfHis, player); // while the friend still has them
-    friendOfHis.RemoveAllControllers();
+    MoveTouchControls(otherPlayer, player); // while the friend still has them
+    otherPlayer.RemoveAllControllers();
     SetHasKeyboardAndMouse(player, true);
     AddAllPads(player);
 }

@@ -260,7 +260,8 @@ void GameMaster::SetGameState(GameState targetGameState) {
     if (IsPlayedOnline()) GameStateMessage::Send();
 }
 
-// Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause.
+// Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause. Whoever wants to stop the
+// game of a friend online as well, sends him a GamePauseMessage.
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
     const bool wasPausedAlready = Time::Scale() == 0; // one window may open the next
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);

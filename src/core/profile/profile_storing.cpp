@@ -275,21 +275,23 @@ int ChoiceOfNewProfile(Look type, int playerIndex) {
     return FirstLook(type, playerIndex);
 }
 
-// The profile gets the same look, because a figure is built from the profile's choices.
-void ChooseFirstLook(PlatformerCharacter2D& hero, GameData& data) {
+void ChooseFirstLook(PlatformerCharacter2D& hero) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
         hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), hero.playerIndex);
     for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
-    CopyLooksToProfile(hero, data);
 }
 
-// Gives a new player's heroes their first looks.
+// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero's come there
+// first. TakeOverLooksOfFirstHero then lets the profile have those of the first hero again.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
-    ChooseFirstLook(hero, data);
+    ChooseFirstLook(hero);
+    CopyLooksToProfile(hero, data);
     hero.ApplyCustomization();
-    ChooseFirstLook(heroine, data);          // the profile has hers now, until TakeOverLooksOfFirstHero mends that
+
+    ChooseFirstLook(heroine);
+    CopyLooksToProfile(heroine, data);
     heroine.ReinitializeAfterGenderChange(); // replaces the hero's figure that she had so far
     heroine.ApplyCustomization();
 }

@@ -149,10 +149,9 @@ float SecondsOfFrame() {
     return Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
 }
 
-bool HasNobodyPressedForLong(const GameData& data) {
-    constexpr float kLong = 60;                                           // seconds
+bool HasNobodyPressedForMinute(const GameData& data) {
     const float secondsSincePress = kStaysActive - data.activityCooldown; // which CountActiveTime counts down
-    return secondsSincePress > kLong;
+    return secondsSincePress > 60;
 }
 
 // The menu would tell by these that its files are still open, and the next page that its scenes are there.
@@ -186,7 +185,7 @@ void GameData::Update() {
 }
 
 // Time counts as played while somebody presses something or moves the mouse, and for some seconds after that. These are
-// counted down in `activityCooldown`, and on below 0, which tells HasNobodyPressedForLong when that was.
+// counted down in `activityCooldown`, and on below 0, which tells HasNobodyPressedForMinute when that was.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool isAnybodyThere = pointer != previousMousePosition || IsAnybodyPressing();
@@ -203,7 +202,7 @@ void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
     const bool isTitleShown = Scenes::Active().name == "MainMenu";
-    if (!isAtFair || isTitleShown || !HasNobodyPressedForLong(*this) || IsAttractFilmShown()) return;
+    if (!isAtFair || isTitleShown || !HasNobodyPressedForMinute(*this) || IsAttractFilmShown()) return;
 
     activityCooldown += 1; // so the title, which takes some frames to open, isn't asked for again within a second
     GameMaster::gm->ForceQuitToMainMenu();

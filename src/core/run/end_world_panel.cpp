@@ -172,7 +172,7 @@ void EndWorldPanel::GoToLastPage() {
     Object().SetActive(false); // which also ends its pause
 }
 
-// The cover opens, and the heroes look into the book.
+// The cover opens, and the heroes look into the book. Its rooms are loaded later, by BeginLoading.
 void EndWorldPanel::OpenNextComic() {
     submit = false;
     activePage = Page::Loading;
