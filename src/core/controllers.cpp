@@ -75,6 +75,11 @@ int FindOnlyHeroHere(bool isOnline) {
     return isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero;
 }
 
+void RumbleAndFade(Controller& pad, float& strength) {
+    pad.Rumble(strength, strength);
+    strength = std::clamp(strength - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f); // for the next frame
+}
+
 // Half a scene may be gone while it ends; rumble is not worth an error then.
 void GuardRumble(const std::function<void()>& step) {
     try {
@@ -149,16 +154,14 @@ void GameMaster::RefreshKnownJoysticks() {
     knownJoysticks = Input::Controllers(ControllerType::Joystick);
 }
 
-// In each frame every pad rumbles a little less than before.
+// Called in each frame. Every pad rumbles as strongly as it was asked to, and then a little less each time.
 void GameMaster::FadeOutVibrations() {
     GuardRumble([this] {
         RefreshKnownJoysticks();
         for (const Ref<Controller>& joystick : knownJoysticks) {
             const auto found = joystickVibrationValues.find(joystick->id);
-            if (found == joystickVibrationValues.end()) continue; // it has never rumbled
-            float& strength = found->second;
-            joystick->Rumble(strength, strength);
-            strength = std::clamp(strength - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
+            const bool hasEverRumbled = found != joystickVibrationValues.end();
+            if (hasEverRumbled) RumbleAndFade(*joystick, found->second);
         }
     });
 }

@@ -68,7 +68,7 @@ void DeviceHandover::GiveOutNewPads() {
     }
 }
 
-// A pad has been plugged in. One that comes back is in its player's hands again by now.
+// A pad has been plugged in. If it was here before, Input has given it back to its player already.
 void DeviceHandover::ReceivePad(const Ref<Controller>& pad) {
     const Hero owner = FindHolderOf(pad);
     if (pad->isBack && owner)

@@ -138,7 +138,7 @@ void LocalGamesService::SaveIfChanged() {
 }
 
 void LocalGamesService::NoteHowWritingWent() {
-    hasFailed_ = !writing_.get();
+    hasFailed_ = !writing_.get(); // after which `writing_` isn't valid any more
     if (hasFailed_) LogWarning("Could not write ", Path());
 }
 

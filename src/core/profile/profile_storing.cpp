@@ -282,8 +282,8 @@ void ChooseFirstLook(PlatformerCharacter2D& hero) {
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
 }
 
-// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero's come there
-// first. TakeOverLooksOfFirstHero then lets the profile have those of the first hero again.
+// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero's come
+// there first. TakeOverLooksOfFirstHero then lets the profile have those of the first hero again.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
     ChooseFirstLook(hero);

@@ -136,8 +136,8 @@ void EndWorldPanel::Update() {
     Cutscene::SetApart(puppets);
     switch (activePage) {
     case Page::Ending: WaitAtEnding(); break;
-    case Page::NextComic: WaitAtCover(); break;
-    case Page::Loading: WaitAtFirstPage(); break;
+    case Page::Cover: WaitAtCover(); break;
+    case Page::FirstPage: WaitAtFirstPage(); break;
     case Page::Closing: WaitUntilFadedOut(); break;
     }
 }
@@ -147,7 +147,7 @@ void EndWorldPanel::Update() {
 void EndWorldPanel::WaitAtEnding() {
     if (!IsAskedToGoOn(submit)) return;
     submit = false; // a click goes on by one page only
-    activePage = Page::NextComic;
+    activePage = Page::Cover;
     animator->SetTrigger("Next_01");
     GameplayTools::InGameUI(false); // the HUD stays hidden
 }
@@ -175,7 +175,7 @@ void EndWorldPanel::GoToLastPage() {
 // The cover opens, and the heroes look into the book. Its rooms are loaded later, by BeginLoading.
 void EndWorldPanel::OpenNextComic() {
     submit = false;
-    activePage = Page::Loading;
+    activePage = Page::FirstPage;
     animator->SetTrigger("Next_02");
     Cutscene::HidePrompts();
     TurnAround(puppets);

@@ -36,7 +36,7 @@ public:
     void Disabled() override;
 
 private:
-    enum class Page { Ending, NextComic, Loading, Closing };
+    enum class Page { Ending, Cover, FirstPage, Closing };
 
     void BeginAtEnding();
     void HideLoading() const;
