@@ -131,7 +131,7 @@ void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
 }
 
-// A player's pad was unplugged. He may take one that his friend can spare, and the game rests until he has read that.
+// A player's pad was unplugged. He is told, and may take up a device with which his friend doesn't play.
 void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
     DeviceRecordOf(hero).needsAnother = true; // so TakeUpSpareDevice gives him the one on which he presses a button
     TakeBackPadOnCable(hero);

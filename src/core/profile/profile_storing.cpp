@@ -39,8 +39,7 @@ void LockUnusedChallenges(GameData& data) {
 // Called when the run is stored, and with it the item that the draughtswoman has given the hero for a blueprint.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
-    // A run that is stored in her room goes on there as if they hadn't met yet. So she has to build the blueprint
-    // again.
+    // A run that is stored in her room goes on there as if they hadn't met yet. So she has to build it again.
     const bool willTheyMeetAgain = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
     constexpr auto kToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
     if (willTheyMeetAgain) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kToBeBuilt);

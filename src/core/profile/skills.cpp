@@ -124,19 +124,19 @@ bool ProfileSkills::HasInkForHeroLevel(size_t mode) const {
     return price > 0 && *inkByMode[mode] >= price;
 }
 
-// Returns how many levels are bought in one step, for which there is ink. Beyond the list of prices all cost the same.
-// These are bought at once, because a player may have ink for very many.
-int ProfileSkills::CountLevelsOfStep(size_t mode) const {
+// Returns how many hero levels are bought at once: one, or all for which there is ink once they cost the same, beyond
+// the list of prices. A player may have ink for very many of those.
+int ProfileSkills::CountLevelsBoughtAtOnce(size_t mode) const {
     const int level = *playerHeroLevelByMode[mode];
     const bool doAllCostTheSame = level >= ssize(heroLevelCostList);
     return doAllCostTheSame ? *inkByMode[mode] / PriceOfHeroLevel(level) : 1;
 }
 
-// Pays for one hero level, or several, with ink. Each brings a skill point.
+// Called when there is ink for a hero level. Buys one, or several that cost the same. Each brings a skill point.
 void ProfileSkills::BuyHeroLevels(size_t mode) {
     int& level = *playerHeroLevelByMode[mode];
     int& points = *actualSkillPointCounterByMode[mode];
-    const int bought = CountLevelsOfStep(mode);
+    const int bought = CountLevelsBoughtAtOnce(mode);
     const int inkSpent = bought * PriceOfHeroLevel(level);
     *inkByMode[mode] -= inkSpent;
     level = CappedSum(level, bought);

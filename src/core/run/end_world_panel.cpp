@@ -212,7 +212,7 @@ void EndWorldPanel::BeginLoading() {
     continueClicked = false; // nobody can go on yet
 }
 
-// In each frame after loading has begun.
+// In each frame after the loading of the next book has begun.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool isPageLost = !world.HasGrid(); // then the world opens the title
@@ -224,24 +224,20 @@ void EndWorldPanel::FollowLoading() {
         ShowProgress(world.GetLoadingProgress());
 }
 
-// In each frame after the rooms were loaded. In the first one the bar vanishes. From the next one on the player can go
-// on.
+// In each frame after the rooms were loaded. The first one ends the standstill, and then the player can go on.
 void EndWorldPanel::WaitAtLoadedPage() {
-    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
-    if (isBarStillShown)
-        EndLoading();
-    else if (!isGoingToNextWorld)
+    const bool isFirstFrame = loadingProgressImageBG->Object().IsActiveSelf(); // the loading bar is still there
+    if (isFirstFrame) {
+        ShowLoadingBar(false);
+        MoveDrawings(true);
+    } else if (!isGoingToNextWorld) {
         GoToNextWorldWhenAsked();
+    }
 }
 
 void EndWorldPanel::ShowProgress(float loadedPart) {
     loadingProgressImage->fillAmount = loadedPart;
     continueClicked = false; // a click counts once there is something to go on to
-}
-
-void EndWorldPanel::EndLoading() const {
-    ShowLoadingBar(false);
-    MoveDrawings(true);
 }
 
 // In each frame in which the next book is loaded and waits for the players. Once somebody presses a key or clicks on

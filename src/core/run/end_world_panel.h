@@ -52,7 +52,6 @@ private:
     void FollowLoading();
     void WaitAtLoadedPage();
     void ShowProgress(float loadedPart);
-    void EndLoading() const;
     void GoToNextWorldWhenAsked();
     void ReturnToPlay();
     void WaitUntilFadedOut();
