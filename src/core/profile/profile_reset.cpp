@@ -36,6 +36,7 @@ void ForgetChallenges(GameData& data) {
 }
 
 void ForgetStatistics(HeroStats& stats) {
+    // One of these counts the kills until a potion drops. That needs no new value, because only the run's is asked.
     std::ranges::fill(stats.statsValues, 0);
     std::ranges::fill(stats.winCount, 0);
     std::ranges::fill(stats.lossCount, 0);

@@ -24,22 +24,22 @@ bool GameData::CollectItemsInfo() {
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
-    if (TorvexMultiplayer::IsHost()) return lastStoryVariantIdx;
-    return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
+    if (TorvexMultiplayer::IsClient()) return TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    return lastStoryVariantIdx;
 }
 
 // The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how
-// far that is. Everybody else plays his own, also offline.
+// far that is.
 void GameData::ReachStory(StoryVariant step) {
-    const bool isOwnStory = TorvexMultiplayer::IsHost();
-    StoryVariant& reached = isOwnStory ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    const bool isHostsStory = TorvexMultiplayer::IsClient();
+    StoryVariant& reached = isHostsStory ? TorvexMultiplayer::Get()->hostStoryVariantIdx : lastStoryVariantIdx;
     reached = std::max(reached, step);
     InitalizeStoryFragments(); // what this player's own story has reached counts as told
 }
 
 int GameData::GetCurrentDeathsInEpilogue() const {
-    if (TorvexMultiplayer::IsHost()) return heroStats[StatsNames::DeathsInEpilogue];
-    return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
+    if (TorvexMultiplayer::IsClient()) return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
+    return heroStats[StatsNames::DeathsInEpilogue];
 }
 
 // A run can begin in a book once the one before it is completed.
