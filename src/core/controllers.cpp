@@ -16,34 +16,28 @@ constexpr const char* kDebugging = "Debug"; // part of the names of devices that
 
 using Hero = Ref<PlatformerCharacter2D>;
 
-// Returns whose presses steer the hero; none before he has a controller.
-InputPlayer* HandsOf(const Hero& hero) {
-    return hero && hero->controller ? hero->controller.Get() : nullptr;
-}
-
-// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons, so that goes too.
+// Gives the other player the controls on the touch screen, if this one has them. They act only for the player who has
+// the map of their buttons, so that goes with them.
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
-    for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
-        const std::vector<ControlMap> maps = from.Maps(touch->type);
-        const bool areInUse = from.Has(touch) && !maps.empty();
-        if (!areInUse) continue;
-        to.Add(touch, kTakeFromOthers);
-        from.RemoveMap(touch->type, maps[0].id);
-        to.AddMap(maps[0]);
-    }
+    const Ref<Controller> touchControls = Input::TouchControls();
+    const std::vector<ControlMap> maps = from.Maps(ControllerType::Custom); // one, or none
+    if (!from.Has(touchControls) || maps.empty()) return;
+    to.Add(touchControls, kTakeFromOthers);
+    from.RemoveMap(ControllerType::Custom, maps[0].id);
+    to.AddMap(maps[0]);
 }
 
 // Some devices look like a pad but are there for debugging.
-void AddAllPads(InputPlayer& hands) {
+void AddAllPads(InputPlayer& player) {
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {
         const bool isForDebugging = pad->name.find(kDebugging) != std::string::npos;
-        if (!isForDebugging) hands.Add(pad);
+        if (!isForDebugging) player.Add(pad);
     }
 }
 
-void SetHasKeyboardAndMouse(InputPlayer& hands, bool has) {
-    hands.SetHasKeyboard(has);
-    hands.SetHasMouse(has);
+void SetHasKeyboardAndMouse(InputPlayer& player, bool has) {
+    player.SetHasKeyboard(has);
+    player.SetHasMouse(has);
 }
 
 // The second player has joined with keyboard and mouse. The first one gives them away only if he has a pad.
@@ -55,10 +49,10 @@ void HandOverKeyboardAndMouse(InputPlayer& first, InputPlayer& second) {
 }
 
 // A player gets the pad with which he has just joined.
-void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
-    hands.Add(pad, kTakeFromOthers);
-    hands.MarkUsed(pad);  // he joined with it, so texts for him name its buttons
-    hands.AwaitRelease(); // that press was meant for a menu
+void HandOverPad(const Ref<Controller>& pad, InputPlayer& player) {
+    player.Add(pad, kTakeFromOthers);
+    player.MarkUsed(pad);  // he joined with it, so texts for him name its buttons
+    player.AwaitRelease(); // that press was meant for a menu
 }
 
 // The second player has joined with a pad or on the touch screen.
@@ -67,20 +61,23 @@ void HandOverDevice(const Ref<Controller>& device, InputPlayer& first, InputPlay
         MoveTouchControls(first, second);
     else
         HandOverPad(device, second);
-    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
 }
 
 // The second player has joined with this device. Buttons that the first one has chosen for it come with it.
 void HandOverChosenButtons(const Ref<Controller>& device) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
-    if (first && second) second->TakeButtonsOf(device, *first);
+    heroes.at(1)->controller->TakeButtonsOf(device, *heroes.at(0)->controller);
 }
 
 // Returns the number of the hero who is played on this computer, when only one is.
 int FindOnlyHeroHere(bool isOnline) {
     const bool isClient = isOnline && TorvexMultiplayer::IsClient();
     return isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero;
+}
+
+void RumbleAndFade(Controller& pad, float& strength) {
+    pad.Rumble(strength, strength);
+    strength = std::clamp(strength - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f); // for the next frame
 }
 
 // Half a scene may be gone while it ends; rumble is not worth an error then.
@@ -93,19 +90,17 @@ void GuardRumble(const std::function<void()>& step) {
 }
 }
 
-// Gives all devices to the player of one hero, who is the only one here: hero 0, or 1 on a client.
+// Gives all devices to the player of this hero, because nobody else plays here. That is hero 0, or on a client hero 1.
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
-    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    for (const Hero& hero : heroes) hero->AssignController(); // settles whose hands play him
-    InputPlayer* hands = HandsOf(heroes.at(size_t(targetPlayerIndex)));
-    InputPlayer* otherHands = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
-    if (!hands) return;
-    if (otherHands) {
-        MoveTouchControls(*otherHands, *hands); // while he still has them
-        otherHands->RemoveAllControllers();
-    }
-    SetHasKeyboardAndMouse(*hands, true);
-    AddAllPads(*hands);
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players; // both, also while one is away
+    for (const Hero& hero : heroes) hero->AssignController();               // notes which player steers him
+    InputPlayer& player = *heroes.at(size_t(targetPlayerIndex))->controller;
+    InputPlayer& otherPlayer = *heroes.at(size_t(1 - targetPlayerIndex))->controller;
+
+    MoveTouchControls(otherPlayer, player); // while the friend still has them
+    otherPlayer.RemoveAllControllers();
+    SetHasKeyboardAndMouse(player, true);
+    AddAllPads(player);
 }
 
 // Two play on this computer. The second player gets the device that he has joined with: a pad, the touch screen, or
@@ -113,41 +108,41 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
     AssignAllControllersToPlayer(0); // takes back what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
-    if (!first || !second) return;
-
-    if (player2Controller)
-        HandOverDevice(player2Controller, *first, *second);
-    else
-        HandOverKeyboardAndMouse(*first, *second);
-}
-
-// Lets the second hero join or leave, and gives out the devices on this computer anew. If both heroes are played here,
-// which `online` denies, the second player gets `player2Controller`, or keyboard and mouse if that is empty.
-void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
-    SessionData& session = *SessionData::FindInstance();
-    const bool wasActive = session.IsCoOp();
-    if (active && !wasActive) session.Join();
-    if (!active && wasActive) session.Leave();
-
-    const bool doBothPlayHere = active && !online;
-    if (!doBothPlayHere) {
-        AssignAllControllersToPlayer(FindOnlyHeroHere(online));
+    InputPlayer &first = *heroes.at(0)->controller, &second = *heroes.at(1)->controller;
+    if (!player2Controller) {
+        HandOverKeyboardAndMouse(first, second);
         return;
     }
-    session.isOnlineSession = false; // it may have been one until a friend's line dropped
-    AssignPlayer2Controller(player2Controller);
-    if (!wasActive) HandOverChosenButtons(player2Controller);
+    HandOverDevice(player2Controller, first, second);
+    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
+}
+
+// Lets the second hero join or leave, and gives out the devices on this computer anew. `online` says that only one of
+// the heroes is played here. Else the second player gets `player2Controller`, or keyboard and mouse if that is empty.
+void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
+    SessionData& session = *SessionData::FindInstance();
+    const bool isJoining = active && !session.IsCoOp(); // he may be there already, and only get another device
+    if (isJoining) session.Join();
+    if (!active) session.Leave();
+
+    const bool areBothPlayedHere = active && !online;
+    if (areBothPlayedHere) {
+        session.isOnlineSession = false; // it may have been one until a friend's line dropped
+        AssignPlayer2Controller(player2Controller);
+        if (isJoining) HandOverChosenButtons(player2Controller);
+    } else {
+        AssignAllControllersToPlayer(FindOnlyHeroHere(online));
+    }
 }
 
 // Every computer has controls for a touch screen, so these count only for who uses them.
 bool GameMaster::HasDevice(const PlatformerCharacter2D& hero) {
-    const InputPlayer& hands = *hero.controller;
-    const bool usesTouchScreen = hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch;
-    return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) || usesTouchScreen;
+    const InputPlayer& player = *hero.controller;
+    const bool usesTouchScreen = player.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch;
+    return player.HasKeyboard() || player.HasMouse() || player.Has(ControllerType::Joystick) || usesTouchScreen;
 }
 
-// Returns whose devices steer the hero's windows: those of his friend when his own are gone.
+// Returns who steers the hero's windows, such as a shop: his own player, or the friend if that one has no device left.
 Ref<InputPlayer> GameMaster::HandsFor(const PlatformerCharacter2D& hero) {
     const Hero& friendsHero = SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex));
     const bool canFriendHelp = friendsHero->isLocalPlayer && friendsHero->controller;
@@ -159,16 +154,14 @@ void GameMaster::RefreshKnownJoysticks() {
     knownJoysticks = Input::Controllers(ControllerType::Joystick);
 }
 
-// In each frame every pad rumbles a little less than before.
+// Called in each frame. Every pad rumbles as strongly as it was asked to, and then a little less each time.
 void GameMaster::FadeOutVibrations() {
     GuardRumble([this] {
         RefreshKnownJoysticks();
         for (const Ref<Controller>& joystick : knownJoysticks) {
             const auto found = joystickVibrationValues.find(joystick->id);
-            if (found == joystickVibrationValues.end()) continue; // it has never rumbled
-            float& strength = found->second;
-            joystick->Rumble(strength, strength);
-            strength = std::clamp(strength - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
+            const bool hasEverRumbled = found != joystickVibrationValues.end();
+            if (hasEverRumbled) RumbleAndFade(*joystick, found->second);
         }
     });
 }

@@ -11,7 +11,7 @@
 #include "presentation/devices/device_popups.h"
 
 namespace {
-constexpr double kOnCableWithin = 2; // seconds
+constexpr double kChangeToCableWithin = 2; // seconds
 
 using Hero = Ref<PlatformerCharacter2D>;
 
@@ -28,11 +28,11 @@ bool IsKeyboardOrMouse(const Ref<Controller>& device) {
 }
 
 // Returns whether a player can play, who may have lost his pad.
-bool HasFoundAnother(const InputPlayer& hands) {
-    return hands.Has(ControllerType::Joystick) || hands.WasAnyPressed();
+bool HasFoundAnother(const InputPlayer& player) {
+    return player.Has(ControllerType::Joystick) || player.WasAnyPressed();
 }
 
-// Returns who has the pad in his hands; none when nobody who takes part has it.
+// Returns whose player has the pad; none when nobody who takes part has it.
 Hero FindHolderOf(const Ref<Controller>& pad) {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         if (hero->controller && hero->controller->Has(pad)) return hero;
@@ -48,7 +48,7 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 // Called in each frame. A new pad may be the one that somebody has just lost, so it comes first.
 void DeviceHandover::Update() {
     GiveOutNewPads();
-    FollowPlayedDevices();
+    WatchForLostPads();
     TakeUpSpareDevice();
     LendOrReturnKeys();
 }
@@ -68,7 +68,7 @@ void DeviceHandover::GiveOutNewPads() {
     }
 }
 
-// A pad has been plugged in. One that comes back is in its player's hands again by now.
+// A pad has been plugged in. If it was here before, Input has given it back to its player already.
 void DeviceHandover::ReceivePad(const Ref<Controller>& pad) {
     const Hero owner = FindHolderOf(pad);
     if (pad->isBack && owner)
@@ -85,7 +85,7 @@ void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& own
 
 // Gives a new pad to the first player who may have it, if there is one.
 void DeviceHandover::GiveOut(const Ref<Controller>& pad) {
-    newestPad_ = pad; // somebody else may turn out to need it more: see TakeBackReconnectedPad
+    newestPad_ = pad; // somebody else may turn out to need it more: see TakeBackPadOnCable
     newestPadCame_ = Time::Now();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         if (!MayGetNewPad(hero)) continue;
@@ -102,12 +102,15 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
     return isAloneHere || !GameMaster::HasDevice(*hero);
 }
 
-// Notes with which device each player here plays, and helps him when that was a pad which has just been unplugged.
-void DeviceHandover::FollowPlayedDevices() {
+// Helps each player whose pad has just been unplugged while he played with it. For that it is noted in each frame with
+// which device he plays.
+void DeviceHandover::WatchForLostPads() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        const bool hasLostPad = DeviceRecordOf(hero).IsPadGone(); // asked first, since NoteLastPlayed forgets that pad
+        LastPlayed& last = DeviceRecordOf(hero);
+        const bool hasLostPad = last.IsPadGone(); // asked first, since NoteLastPlayed forgets that pad
         NoteLastPlayed(hero);
+        if (HasFoundAnother(*hero->controller)) last.needsAnother = false;
         if (hasLostPad) HelpWhoLostPad(hero);
     }
 }
@@ -118,34 +121,33 @@ bool DeviceHandover::HasPlayerPressed(const Hero& hero) {
     return hero->controller->WasAnyPressed() && !mayFriendHavePressed;
 }
 
-// Notes the device on which the hero's player has pressed something last; moving the mouse doesn't count. When that one
-// is gone, the one that he used before it takes its place.
+// Notes the device on which the hero's player has pressed something last; moving the mouse doesn't count.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
-    const InputPlayer& hands = *hero->controller;
+    const InputPlayer& player = *hero->controller;
     LastPlayed& last = DeviceRecordOf(hero);
-    const bool isDeviceGone = !hands.Has(last.device);
-    if (HasPlayerPressed(hero) || isDeviceGone) last.device = hands.LastActive();
+    const bool isDeviceGone = !player.Has(last.device);
+    // LastActive leaves out what is gone, and returns what he used before it.
+    if (HasPlayerPressed(hero) || isDeviceGone) last.device = player.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
-    if (HasFoundAnother(hands)) last.needsAnother = false;
 }
 
-// A player's pad was unplugged in the middle of play. He is told, and can take up another device.
+// A player's pad was unplugged. He is told, and may take up a device with which his friend doesn't play.
 void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
-    DeviceRecordOf(hero).needsAnother = true; // until he plays with one
-    TakeBackReconnectedPad(hero);
-    EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
+    DeviceRecordOf(hero).needsAnother = true; // so TakeUpSpareDevice gives him the one on which he presses a button
+    TakeBackPadOnCable(hero);
+    EventSystem::LetBothSteer(); // the open screen may belong to him, who couldn't leave it without a device
     const bool isPlaying = SessionData::FindInstance()->TakesPart(hero) && !CommonElementsLoader::isMainMenu;
     if (isPlaying) UIGamepadDisconnected::Show();
 }
 
-// Called for a player whose pad has gone. If a new one has come just before, he has only put it on its cable, and that
-// is his. GiveOut may have given it to his friend, who keeps it if he has nothing else to play with.
-void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
-    const bool isOnCable = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
-    const InputPlayer& friendsHands = *FriendOf(hero)->controller;
-    const bool hasFriendEnough =
-        friendsHands.HasKeyboard() || friendsHands.Controllers(ControllerType::Joystick).size() > 1;
-    if (isOnCable && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
+// Called for a player whose pad has gone. If a new one came just before, that is the same pad, which he has put on its
+// cable. It may have gone to his friend, who keeps it only if he has nothing else to play with.
+void DeviceHandover::TakeBackPadOnCable(const Hero& hero) const {
+    const bool isOnCable = newestPad_ && Time::Now() < newestPadCame_ + kChangeToCableWithin;
+    const InputPlayer& otherPlayer = *FriendOf(hero)->controller;
+    const bool canFriendSpareIt =
+        otherPlayer.HasKeyboard() || otherPlayer.Controllers(ControllerType::Joystick).size() > 1;
+    if (isOnCable && canFriendSpareIt) hero->controller->Add(newestPad_, kTakeFromOthers);
 }
 
 // A player whose device is gone may press a button on one that his friend has but doesn't play with. Then it is his.

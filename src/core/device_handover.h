@@ -29,11 +29,11 @@ private:
     void GiveOut(const Ref<Controller>& pad);
     bool MayGetNewPad(const Hero& hero) const;
 
-    void FollowPlayedDevices();
+    void WatchForLostPads();
     bool HasPlayerPressed(const Hero& hero);
     void NoteLastPlayed(const Hero& hero);
     void HelpWhoLostPad(const Hero& hero);
-    void TakeBackReconnectedPad(const Hero& hero) const;
+    void TakeBackPadOnCable(const Hero& hero) const;
 
     void TakeUpSpareDevice();
     bool NeedsFriendsDevice(const Hero& hero);

@@ -25,10 +25,10 @@ public:
 private:
     void NoteKeyPress();
     bool HasPageTurned() const;
-    void LetRoomsLoad();
+    void WaitForRooms();
     void DiveAfterRest();
     void DiveWhenAsked();
-    void Dive();
+    void AdvanceDive();
     void BeginDive();
     void LeadIntoPlay(float progress);
     void BeginPlay();
@@ -56,13 +56,13 @@ void ContinueDiveInRoom() {
 }
 
 // Called in each frame of the film in which a page of the comic is turned. Once the new page lies there, its rooms are
-// loaded. Then a player presses a key, and the picture dives into the first room.
+// loaded. Then a player presses a key, and the picture dives into the first room. After that the film is disabled.
 void DisableAfterAnimation::Update() {
     NoteKeyPress();
     const World& world = *World::FindInstance();
     const bool mayRoomsLoad = world.canStartLoading;
     if (HasPageTurned() && !mayRoomsLoad)
-        LetRoomsLoad();
+        WaitForRooms();
     else if (world.isDoneLoading)
         DiveAfterRest();
 }
@@ -78,12 +78,13 @@ bool DisableAfterAnimation::HasPageTurned() const {
     return !animator.InTransition() && animator.IsIn(kNewPageShown);
 }
 
-// The world has waited for this to load the new page's rooms. The picture stands still until somebody presses a key.
-void DisableAfterAnimation::LetRoomsLoad() {
+// Called once the new page lies there. The picture stands still while the world loads the rooms, and then until
+// somebody presses a key.
+void DisableAfterAnimation::WaitForRooms() {
     World::FindInstance()->canStartLoading = true;
     MoveDrawings(/*isMoving=*/false);
     waitingForKeyPress = true;
-    doneLoadingTime = 0; // DiveAfterRest counts it
+    doneLoadingTime = 0; // the time since the rooms are there, which DiveAfterRest counts
 }
 
 // Called in each frame once the rooms are loaded. The picture stands still for a moment more before it can go on.
@@ -98,13 +99,14 @@ void DisableAfterAnimation::DiveWhenAsked() {
     if (waitingForKeyPress)
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
     else
-        Dive();
+        AdvanceDive();
 }
 
-// Called in each frame from the key press on: begins the dive into the page, and then leads from it into play.
-void DisableAfterAnimation::Dive() {
+// Called in each frame from the key press on. The dive into the page begins, and at its end play does.
+void DisableAfterAnimation::AdvanceDive() {
     const Animator& animator = *GetComponent<Animator>();
-    if (animator.InTransition()) return; // from the picture that stands still to the dive
+    const bool isDiveBeginning = animator.InTransition(); // BeginDive was called in the frame before
+    if (isDiveBeginning) return;
     if (animator.IsIn(kNewPageShown))
         BeginDive();
     else if (animator.IsIn(kDiveIntoPage))
@@ -114,8 +116,8 @@ void DisableAfterAnimation::Dive() {
 // Called in each frame of the dive, which is over when `progress` is 1. Play begins a little before that. At the end
 // the HUD comes back, and the film switches itself off.
 void DisableAfterAnimation::LeadIntoPlay(float progress) {
-    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object()); // the film holds the game until BeginPlay
-    if (!hasPlayBegun && progress >= kPlayBeginsAt) {
+    const bool isGameHeld = GameMaster::gm->IsPausedBy(Object()); // since the page began to turn, until BeginPlay
+    if (isGameHeld && progress >= kPlayBeginsAt) {
         BeginPlay();
     } else if (progress >= 1) {
         GameplayTools::InGameUI(true);
@@ -127,7 +129,7 @@ void DisableAfterAnimation::LeadIntoPlay(float progress) {
 void DisableAfterAnimation::BeginDive() {
     constexpr const char* kDive = "Ready_02";
     GetComponent<Animator>()->SetTrigger(kDive);
-    MoveDrawings(true); // they have stood still since LetRoomsLoad
+    MoveDrawings(true); // they have stood still since WaitForRooms
     Cutscene::HidePrompts();
 }
 

@@ -62,14 +62,12 @@ void SetStandardFrameRate() {
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
-// The partner's edition shows another icon beside prices that are paid with health.
+// In the edition of the partner Velmoro, prices that are paid with health have another icon.
 void UsePartnersIconForHealth(GameMaster& master) {
     using enum InteractableItemUI::Currency;
-    const Asset<Sprite> partnersIcon = master.priceIconSpriteJapan;
     std::vector<Asset<Sprite>>& icons = master.priceIconSprites; // by currency
-    if (icons.size() <= Index(MaxHealth)) return;                // which comes after Health
-    icons[Index(Health)] = partnersIcon;
-    icons[Index(MaxHealth)] = partnersIcon;
+    for (const auto currency : {Health, MaxHealth})
+        if (Index(currency) < icons.size()) icons[Index(currency)] = master.priceIconSpriteJapan;
 }
 
 // Two builds differ in small things: the one for fairs, and the edition of a partner, Velmoro.
@@ -85,21 +83,26 @@ bool IsPlayUnderWay() {
     return Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
 }
 
-// Takes control from a hero, and notes the velocity with which he flies on after the pause.
+// Takes control from a hero, and holds him still. MoveOnAfterPause gives him control and velocity back.
 void StopForPause(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     hero.isInControl = false;
     if (!hero.thisRigidbody) return;
     Vec2& velocity = hero.thisRigidbody->velocity;
-    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2(); // what was noted then still counts
-    if (!wasStoppedBefore) hero.velocityWhenPaused = velocity;
+    const bool isHeldStillAlready = wasPausedAlready && velocity == Vec2(); // the velocity noted then still counts
+    if (!isHeldStillAlready) hero.velocityWhenPaused = velocity;
     velocity = {};
 }
 
-// Notes the speed at which time moves on after the pause. A second pause, on top of the first, can't see that any more:
-// then it is the usual one for a frame, until the time manager has found out the right one.
+// Returns how fast time moves on after a pause that begins now: as fast as before. If another pause has stopped it
+// already, that can't be seen any more. Then it is the usual speed, which the time manager corrects a frame later.
+float FindSpeedAfterPause() {
+    constexpr float kUsualSpeed = 1;
+    const bool isStoppedAlready = Time::Scale() == 0;
+    return isStoppedAlready ? kUsualSpeed : Time::Scale();
+}
+
 void StopTime(GameMaster& master) {
-    const bool isStillAlready = Time::Scale() == 0;
-    master.tempTimeScale = isStillAlready ? 1 : Time::Scale();
+    master.tempTimeScale = FindSpeedAfterPause(); // ResumePlay sets it
     Time::SetScale(0);
     master.timeManager->SetEnabled(false); // or it would let time go on
 }
@@ -137,16 +140,23 @@ void IgnorePressOfMenu() {
 void ResumePlay(GameMaster& master, const SessionData& session) {
     IgnorePressOfMenu();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) MoveOnAfterPause(*hero);
-    Time::SetScale(master.tempTimeScale); // the speed before the pause
+    Time::SetScale(master.tempTimeScale); // the speed that StopTime has noted
     master.timeManager->SetEnabled(true);
     EventSystem::LetBothSteer(); // the window may have belonged to one player
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false; // nobody is waited for
     GamePauseMessage::Send(/*paused=*/false);
 }
 
-// The windows of shops, chests and persons hang below this part of the interface, which must stay on itself.
-void CloseWindowsOfNpcs(const SceneObject& holder) {
+void CloseAllIn(const SceneObject& holder) {
     for (const Ref<SceneObject>& window : holder.Children()) window->SetActive(false);
+}
+
+// Closes a part of the interface, unless it is one of those that always stay on.
+void CloseUnlessLasting(SceneObject& part) {
+    const bool isLasting = std::ranges::count(kLasting, part.name) > 0;
+    if (isLasting || !part.IsActiveSelf()) return;
+    Log("Deactivating ", part.name);
+    part.SetActive(false);
 }
 
 // The title's own screen stays as it is.
@@ -194,7 +204,7 @@ Ref<InputPlayer> FindLastActivePlayer(const SessionData& session) {
 // Called when the program starts or begins anew. The managers find each other by this object.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
-    gm = *this;
+    gm = this;
     onlineRequests = std::make_shared<OnlineRequestsModule>();
     FindManagersAndHero(*this);
     PersistentDataPath = folders::Saves();
@@ -250,7 +260,8 @@ void GameMaster::SetGameState(GameState targetGameState) {
     if (IsPlayedOnline()) GameStateMessage::Send();
 }
 
-// Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause.
+// Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause. Whoever wants to stop the
+// game of a friend online as well, sends him a GamePauseMessage.
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
     const bool wasPausedAlready = Time::Scale() == 0; // one window may open the next
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
@@ -291,16 +302,14 @@ void GameMaster::LevelStart() {
     World::FindInstance()->SetupLevel();
 }
 
-// Closes all windows and screens, before the game goes to the title by itself. What is listed in `kLasting` stays on.
+// Closes all windows and screens, before the game goes to the title by itself.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
     for (const Ref<SceneObject>& part : root.Object().Children()) {
-        if (part->name == "Npcs") CloseWindowsOfNpcs(*part);
-        const bool staysOn = std::ranges::count(kLasting, part->name) > 0;
-        if (staysOn || !part->IsActiveSelf()) continue;
-        Log("Deactivating ", part->name);
-        part->SetActive(false);
+        const bool hasWindowsOfNpcs = part->name == "Npcs"; // it stays on itself
+        if (hasWindowsOfNpcs) CloseAllIn(*part);
+        CloseUnlessLasting(*part);
     }
     CloseScreensOfMenu(root);
 }
@@ -314,10 +323,7 @@ void GameMaster::ForceQuitToMainMenu() {
 
     // The player's own run can be continued from the last change of rooms, where it was stored.
     GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/false);
-    if (wasClient) {
-        GameData::CleanJsons();                  // the run was the host's,
-        GameplayTools::StoreProfileWithoutRun(); // and this player keeps only what he has earned
-    }
+    if (wasClient) GameplayTools::RemoveStoredRun(); // it was the host's; the profile keeps what was earned in it
     ShowFirstScreenOfTitle();
 }
 

@@ -59,11 +59,13 @@ std::string LocalGamesService::Path() {
 // Reads the file, if there is one. One that can't be read now stays as it is, and the service goes on with what it has.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
-    isUnread_ = !text && !IsMissing(Path());
+    const bool isThere = text || !IsMissing(Path());
+    isUnread_ = isThere && !text;
     if (text) TakeUp(ReadOrRescue(*text));
-    if (!isUnread_) return;
-    LogWarning(Path(), " can't be read. It stays as it is.");
-    StorageModule::Tell("SaveFile.RecordsNotRead");
+    if (isUnread_) {
+        LogWarning(Path(), " can't be read. It stays as it is.");
+        StorageModule::Tell("SaveFile.RecordsNotRead");
+    }
 }
 
 // The file may be read late, after a while in which that failed. What the player has won meanwhile is added to it.
@@ -109,7 +111,7 @@ LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
     return rescued;
 }
 
-// Tries again if the file couldn't be read before.
+// Returns whether the file is read, or missing. If it couldn't be read before, this tries again.
 bool LocalGamesService::CanBeRead() {
     if (isUnread_) Load();
     return !isUnread_;
@@ -120,7 +122,7 @@ void LocalGamesService::AddAll(const File& won) {
     for (const std::string& achievement : won.achievements) Unlock(achievement);
     for (size_t i = 0; i < won.boards.size(); ++i) {
         const std::vector<Score>& bestFirst = won.boards[i].scores;
-        // The lowest comes first, because Report takes only what beats the player's former best.
+        // Report takes only what beats the player's former best. So the lowest comes first, and all of them are taken.
         for (const Score& score : bestFirst | std::views::reverse) Report(Board(i), score);
     }
 }
@@ -136,18 +138,20 @@ void LocalGamesService::SaveIfChanged() {
 }
 
 void LocalGamesService::NoteHowWritingWent() {
-    hasFailed_ = !writing_.get();
+    hasFailed_ = !writing_.get(); // after which `writing_` isn't valid any more
     if (hasFailed_) LogWarning("Could not write ", Path());
 }
 
 // Has another thread write the file, but not over one that can't be read: that may have older records.
 void LocalGamesService::WriteUnlessUnread() {
-    hasChanged_ = false; // or this would be tried in each frame
-    if (isUnread_) Load();
-    if (isUnread_) {
+    hasChanged_ = false; // comes first, or this would be tried in each frame
+    if (CanBeRead())
+        BeginWriting();
+    else
         hasFailed_ = true; // Finish tries once more, before the program ends
-        return;
-    }
+}
+
+void LocalGamesService::BeginWriting() {
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 
@@ -171,17 +175,18 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a player's score on a board, if it is his best. `formerScoreOfRun` is what this run has there already, or 0.
+// Enters a player's score on a board if it beats his best one there. A board of totals has one row for each player, and
+// the others have one for each run. If this run has a row already, `formerScoreOfRun` is what that says; else it is 0.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores; // the best ones come first
-    const auto formerBest = std::ranges::find(scores, reached.username, &Score::username);
-    const bool isNewHere = formerBest == scores.end();
-    const int toBeat = isNewHere ? 0 : formerBest->score;
-    if (reached.score <= toBeat) return;
+    const auto best = std::ranges::find(scores, reached.username, &Score::username);
+    const bool hasRow = best != scores.end();
+    const int scoreToBeat = hasRow ? best->score : 0;
+    if (reached.score <= scoreToBeat) return;
 
-    // A player has one row for all his runs together, or one for each run.
-    const bool isOfSameRow = IsBoardOfTotals(board) || toBeat == formerScoreOfRun;
-    if (!isNewHere && isOfSameRow) scores.erase(formerBest);
+    const bool isRowOfThisRun = hasRow && best->score == formerScoreOfRun;
+    const bool isRowOfTotal = hasRow && IsBoardOfTotals(board);
+    if (isRowOfThisRun || isRowOfTotal) scores.erase(best); // the new row replaces it
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

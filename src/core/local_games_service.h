@@ -50,6 +50,7 @@ private:
     void AddAll(const File& won);
     void NoteHowWritingWent();
     void WriteUnlessUnread();
+    void BeginWriting();
 
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;

@@ -7,7 +7,7 @@
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two
 constexpr float kShortestTimeShiftStep = 0.0005f; // time nearly stops there
-constexpr float kSliver = 0.001f;                 // seconds
+constexpr float kRoundingError = 0.001f;          // seconds
 
 // How fast the game speed changes, in parts of full speed a second.
 constexpr float kEasing = 2, kEasingAfterDamage = 10, kEasingAfterBossKill = 1;
@@ -30,7 +30,8 @@ float EasingOf(const TimeManager& time) {
     return kEasing;
 }
 
-float ScaleWithoutSpecialMode(const TimeManager& time) {
+// Returns how fast the game runs while hits and the like slow it. Special modes have a factor of their own.
+float SpeedOfEffects(const TimeManager& time) {
     return std::min(time.miniPauseTimeModifier, time.interpolatedTime) * time.enterLevelTimeModifier;
 }
 }
@@ -55,14 +56,14 @@ void TimeManager::MiniPause(float modifier, float duration) {
     miniPauseLeft_ = std::max(miniPauseLeft_, duration);
 }
 
-// Called when the heroes go into the next room, whose first frame nearly stands still.
+// Called when the heroes go into the next room. Its first frame nearly stands still.
 void TimeManager::EnterLevel() {
     constexpr float kNearlyStill = 0.01f;
-    enterLevelTimeModifier = kNearlyStill; // for Update, which sets the speed anew
-    Time::SetScale(Time::Scale() * kNearlyStill);
+    Time::SetScale(Time::Scale() * kNearlyStill); // until Update sets the speed anew,
+    enterLevelTimeModifier = kNearlyStill;        // which then has this factor
 }
 
-// Ends all slowness but that of a boss's death and of a hero's power, which last their time.
+// Lets the game run at full speed. Only what slows it for a boss's death, or by a hero's power, goes on for its time.
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
@@ -70,8 +71,7 @@ void TimeManager::ResetTime() {
     specialModeModifier = 1;
     damageTimeModifier = 1;
     damageTimeDurationLeft = 0;
-    miniPauseTimeModifier = 1;
-    miniPauseLeft_ = 0;
+    EndMiniPause();
 }
 
 void TimeManager::Created() {
@@ -83,24 +83,24 @@ void TimeManager::Start() {
     ResetTime();
 }
 
-// Eases the game speed toward that of the effect which slows it most. Update then adds the factor of special modes.
+// Called in each physics step. Eases the game speed toward that of the effect which slows it most.
 void TimeManager::FixedUpdate() {
     const float easing = EasingOf(*this);
     CountDown(damageTimeDurationLeft, damageTimeModifier);
     CountDown(bossKillTimeDurationLeft, bossKillTimeModifier);
 
     const float slowest = std::min({bulletTimeModifier, damageTimeModifier, bossKillTimeModifier});
-    const float speedOfMode = 1 - GameMaster::gm->globalTimeSpeedValue; // the value says how much slower it is
-    interpolatedTime = Toward(interpolatedTime, slowest * speedOfMode, easing * Time::FixedDelta());
-    Time::SetScale(ScaleWithoutSpecialMode(*this));
+    const float usualSpeed = 1 - GameMaster::gm->globalTimeSpeedValue; // which says how much slower an easy game is
+    interpolatedTime = Toward(interpolatedTime, slowest * usualSpeed, easing * Time::FixedDelta());
+    Time::SetScale(SpeedOfEffects(*this)); // after the last step, Update adds the factor of special modes
 }
 
 // Called after the physics steps of each frame. Sets the length of a step and the game speed for the next frame.
 void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();
-    Time::SetScale(ScaleWithoutSpecialMode(*this) * specialModeModifier);
-    enterLevelTimeModifier = 1; // EnterLevel has lowered it for a room's first frame alone
+    Time::SetScale(SpeedOfEffects(*this) * specialModeModifier);
+    enterLevelTimeModifier = 1; // comes last: EnterLevel has lowered it for the frame that begins now
 }
 
 // A physics step is as long as the frame, or half of it when the frame is long, but never shorter than `shortest`.
@@ -112,10 +112,14 @@ void TimeManager::ChooseFixedDelta() {
 
 // Ends the slowness that MiniPause has asked for, once it has lasted long enough.
 void TimeManager::CountDownMiniPause() {
-    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier; // that in which MiniPause was called wasn't yet
-    if (miniPauseLeft_ <= 0 || !wasFrameSlowed) return;
+    if (miniPauseLeft_ <= 0) return;
+    const bool hasBegun = Time::Scale() <= miniPauseTimeModifier; // the frame that asks for it still runs on as before
+    if (!hasBegun) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
-    if (miniPauseLeft_ > kSliver) return; // rounding may leave less than that
+    if (miniPauseLeft_ <= kRoundingError) EndMiniPause();
+}
+
+void TimeManager::EndMiniPause() {
     miniPauseTimeModifier = 1;
     miniPauseLeft_ = 0;
 }

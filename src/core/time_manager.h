@@ -29,6 +29,7 @@ public:
 private:
     void ChooseFixedDelta();
     void CountDownMiniPause();
+    void EndMiniPause();
 
     float miniPauseLeft_ = 0;
 };

@@ -27,7 +27,7 @@ void RestoreEarlierWin(ProfileChallenges::Challenge& challenge) {
 }
 }
 
-// Called when a run ends. What was won stays won.
+// Called when a run ends. What was won stays won. In the fields' names, a run is a session.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         RestoreEarlierWin(challenge);

@@ -83,16 +83,19 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
     return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
 }
 
-// Called once the profile is there, loaded or new. Adds what the save file doesn't have, and lets the rest of the game
-// follow.
-void CompleteProfile(GameData& data) {
+// Brings the profile, loaded or new, up to what this version and this build of the game need.
+void UpdateProfile(GameData& data) {
     SetRulesOfPages(data);
     const BuildVersion& build = *data.BuildVersion();
     if (build.isTrailerBuild || build.isDevBuild) data.isDeveloperPlaying = true;
-    // The player may have gone to another window while this was loading, and hears nothing there.
-    if (GameOptions::FindInstance()) data.FocusChanged(QualityAdjuster::hasFocus);
     Try("The points of a removed skill could not be returned",
         [&] { data.ReturnPointsFromRemovedSkill(GameData::PlayerParameterType::ComboRegen); });
+}
+
+// Lets the rest of the game follow from the profile.
+void ApplyProfile(GameData& data) {
+    // The player may have gone to another window while this was loading, and hears nothing there.
+    if (GameOptions::FindInstance()) data.FocusChanged(QualityAdjuster::hasFocus);
     Try("The loaded profile could not be applied everywhere", GameData::AfterSaveLoaded);
     Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(data); });
 }
@@ -123,14 +126,17 @@ Ref<::BuildVersion> GameData::BuildVersion() {
     return buildVersion_;
 }
 
-// Makes the profile of a new player, in the language of his system. Start then loads what the save file has.
+// Until Start has loaded the save file, this is the profile of a new player, in the language of his system.
 void GameData::Created() {
     if (!instance) instance = this; // unless FindInstance was called before, and has found it already
     KeepAcrossScenes(Object());
     if (!sessionData) sessionData = SessionData::FindInstance();
     const bool isPartnerEdition = BuildVersion()->isVelmoroBuild; // which has texts of its own
     Texts::SetLanguage(SystemLanguageCode(isPartnerEdition));
+    FillAsForNewPlayer();
+}
 
+void GameData::FillAsForNewPlayer() {
     MakeParametersOfModes();
     heroStats.Initialize();
     CountColors(*this);
@@ -157,7 +163,8 @@ void GameData::Start() {
     // Comes before the profile is loaded, because a warning about the save file is worse, and replaces this one.
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead");
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-    CompleteProfile(*this);
+    UpdateProfile(*this);
+    ApplyProfile(*this);
 }
 
 void GameData::Destroyed() {

@@ -153,6 +153,7 @@ public:
 
 private:
     void StoreProfile(StorageData file);
+    void FillAsForNewPlayer();
     void BeginNewProfile();
     void TakeUpProfile(StorageData& file);
     void CheckInitializeGameCompleted();

@@ -20,10 +20,6 @@ void ChangeBoth(const auto& change) {
     if (HeroStats* run = RunStats()) change(*run);
 }
 
-void CopyCounts(const std::vector<int>& from, std::vector<int>& to) {
-    for (size_t i = 0; i < from.size(); ++i) to.at(i) = from[i];
-}
-
 // Returns whether a goal is met, in this run or in all of them.
 bool HasReached(int goal, bool inThisRun, const auto& count) {
     const HeroStats* stats = inThisRun ? RunStats() : &GameData::FindInstance()->heroStats;
@@ -42,13 +38,13 @@ std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
     return {all, beaten};
 }
 
-// Called for each victory over an enemy. Challenges to beat so many of them are won when these are reached, in this run
-// or in all, as the challenge says.
+// Called for each victory over an enemy. It may have been the last one that a challenge asks for.
 void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
-    const auto wins = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
+    const auto victories = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedEnemy != enemy || !challenge.CanBeCompleted()) continue;
-        if (HasReached(challenge.requiredValue, challenge.isSessionBased, wins)) ChallengeLife::Win(challenge, player);
+        const bool isOnlyThisRunCounted = challenge.isSessionBased;
+        if (HasReached(challenge.requiredValue, isOnlyThisRunCounted, victories)) ChallengeLife::Win(challenge, player);
     }
 }
 
@@ -108,10 +104,11 @@ void HeroStats::CalculateMaxCombo(int actualCombo) {
     best = std::max(best, actualCombo);
 }
 
+// Takes over what the other statistics have counted, but not their time.
 void HeroStats::OverrideValues(const HeroStats& other) {
-    CopyCounts(other.statsValues, statsValues);
-    CopyCounts(other.winCount, winCount);
-    CopyCounts(other.lossCount, lossCount);
+    statsValues = other.statsValues;
+    winCount = other.winCount;
+    lossCount = other.lossCount;
 }
 
 // Returns the most health that the hero can have.

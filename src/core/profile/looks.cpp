@@ -9,15 +9,20 @@
 #include "ui/ui_root.h"
 
 namespace {
-// Each look has a button on the screen where it is chosen, and that button knows how it is earned. While there are no
-// screens, nobody can say. Then every look counts as earned, or a hero could lose his by mistake.
+// Each look has a button on the screen where it is chosen, and that button knows how it is earned.
 bool IsLookEarned(int look) {
     const Ref<UIRoot> screens = UIRoot::Get();
-    if (!screens) return true;
-    bool isEarned = false; // a look without a button can't be
+    if (!screens) return true; // nobody can say, and a hero must not lose his look by mistake
     for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
-        if (button->headNumber == look) isEarned = button->IsEarned();
-    return isEarned;
+        if (button->headNumber == look) return button->IsEarned();
+    return false;
+}
+
+// The profile forgets the look, too, because a new figure begins with a copy of the profile's choices.
+void PutOnUsualLook(PlatformerCharacter2D& hero, ProfileLooks& profile, ProfileLooks::PlayerCustomizableType part) {
+    constexpr int kUsualLook = 0;
+    hero.playerCustomizables[Index(part)].value = kUsualLook;
+    profile.playerCustomizables[Index(part)].value = kUsualLook;
 }
 }
 
@@ -30,14 +35,12 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return isPlayerMade || belongsToMode || IsLookEarned(look);
 }
 
-// A hero whose head or body isn't earned gets the usual one. So does the profile, from which figures are built.
+// A hero whose head or body isn't earned gets the usual one.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
-    constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body}) {
-            if (CheckChosenHeadAvailability(hero, part)) continue;
-            hero->playerCustomizables[Index(part)].value = kUsualLook;
-            playerCustomizables[Index(part)].value = kUsualLook;
+            const bool mayKeepIt = CheckChosenHeadAvailability(hero, part);
+            if (!mayKeepIt) PutOnUsualLook(*hero, *this, part);
         }
         hero->ApplyCustomization();
     }

@@ -20,8 +20,8 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// The harder modes keep theirs. The others share those of the easy one, if they have any.
-void ForgetInkAndLevels(GameData& data) {
+// Most other modes have the same ink and levels as the easy one. The harder modes have their own, and keep them.
+void ForgetInkAndLevelsOfEasyMode(GameData& data) {
     constexpr size_t kEasy = Index(GameData::GameMode::Easy);
     *data.inkByMode[kEasy] = 0;
     *data.playerHeroLevelByMode[kEasy] = 0;
@@ -36,6 +36,7 @@ void ForgetChallenges(GameData& data) {
 }
 
 void ForgetStatistics(HeroStats& stats) {
+    // One of these counts the kills until a potion drops. That needs no new value, because only the run's is asked.
     std::ranges::fill(stats.statsValues, 0);
     std::ranges::fill(stats.winCount, 0);
     std::ranges::fill(stats.lossCount, 0);
@@ -57,7 +58,7 @@ void GameData::ResetProgress() {
     ForgetChallenges(*this);
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
-    ForgetInkAndLevels(*this);
+    ForgetInkAndLevelsOfEasyMode(*this);
     for (const Ref<PlatformerCharacter2D>& hero : sessionData->players)
         if (hero) TakeGearAway(*hero);
     ResetBlueprints();

@@ -36,13 +36,13 @@ void LockUnusedChallenges(GameData& data) {
     }
 }
 
-// The draughtswoman has built a blueprint, and has given the hero an item for it, which is stored with him now. Only a
-// run that is stored in her room goes on there as it was before they met. So she has to build the blueprint again.
+// Called when the run is stored, and with it the item that the draughtswoman has given the hero for a blueprint.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
-    const bool isInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+    // A run that is stored in her room goes on there as if they hadn't met yet. So she has to build it again.
+    const bool willTheyMeetAgain = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
     constexpr auto kToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
-    if (isInHerRoom) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kToBeBuilt);
+    if (willTheyMeetAgain) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kToBeBuilt);
     data.unstoredGift.reset();
 }
 
@@ -53,21 +53,26 @@ void UseUpStoredGifts(GameData& data) {
     SettleUnstoredGift(data);
 }
 
-// Puts the run that is played here into the file, as it is now, and goes on with it.
+// Puts the run that is played here into the file, as it is now. Nobody has to quit for that.
 void StoreOwnRun(GameData& data, StorageData& file) {
     data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);
     const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
     if (!isAmongLessons) UseUpStoredGifts(data);
 }
 
-// Puts a run into the file: the one that is played here, or else the last stored one. A client's run is its host's.
+// Puts the run into the file that was stored last. Its texts are still there, and stay as they are.
+void KeepStoredRun(const GameData& data, StorageData& file) {
+    data.StoreSaveAndQuitJsons(file);
+}
+
+// Puts the run into the file with which this player can go on. A client plays its host's, and keeps its own.
 void StoreRun(GameData& data, StorageData& file) {
     Collectible::Deliver(); // what still flies to the heroes is stored with them
     const bool isOwnRunUnderWay = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
     if (isOwnRunUnderWay)
         StoreOwnRun(data, file);
     else
-        data.StoreSaveAndQuitJsons(file); // its texts, as they are
+        KeepStoredRun(data, file);
 }
 
 // The profile's Start loads it. Before that it is an empty one.
@@ -94,15 +99,14 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 
 // Writes the save file anew. Without `storeWithCurrentRunData` it has no run any more that could be continued.
-// `onLoadLevelSave` says that the heroes play on at once, and keep their challenges.
+// `onLoadLevelSave` is set in the middle of a run: the heroes play on at once, and keep their challenges.
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData)
         StoreRun(*this, file);
     else
         unstoredGift.reset(); // no run will be stored with it
-    const bool doHeroesPlayOn = onLoadLevelSave;
-    if (!doHeroesPlayOn) GiveUpChallenges(*this);
+    if (!onLoadLevelSave) GiveUpChallenges(*this);
     StoreProfile(std::move(file)); // last, because the steps before it change the profile
 }
 
@@ -110,7 +114,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
 // a changed setting, say. In the middle of a run its challenges go on; on the title there is nobody who could win them.
 void GameData::StoreKeepingRun() {
     StorageData file;
-    StoreSaveAndQuitJsons(file); // the texts of that run
+    KeepStoredRun(*this, file);
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle) GiveUpChallenges(*this);
     StoreProfile(std::move(file));
@@ -133,7 +137,7 @@ void GameData::StoreProfile(StorageData file) {
 
 // Steps that follow from the loaded values.
 namespace {
-// Returns what the skills cost in the current game mode. Weapons are unlocked without points.
+// Returns what the player's skills cost at the prices of the current game mode. Weapons are unlocked without points.
 int PointsSpentOnSkills(const GameData& data) {
     int points = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
@@ -143,14 +147,16 @@ int PointsSpentOnSkills(const GameData& data) {
 }
 
 // Each hero level has brought a point to buy skills, and the loaded skills have cost some. The player gets the rest.
+// Called while the game mode is the easy one, because skills have its prices.
 void RestorePointsLeft(GameData& data) {
     constexpr size_t kEasy = Index(Mode::Easy);
     const int pointsWon = *data.playerHeroLevelByMode[kEasy];
     *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - PointsSpentOnSkills(data));
 }
 
-// The loaded skills were bought in the easy mode. That has to be the current one while they are priced.
-void RestoreLevelAndPoints(GameData& data) {
+// Both follow from the skills, which were bought in the easy mode. Prices are those of the current mode, so that has to
+// be the easy one for a moment.
+void RestorePointsAndLevel(GameData& data) {
     const Mode chosenMode = data.gameMode;
     data.gameMode = Mode::Easy;
     RestorePointsLeft(data);
@@ -164,9 +170,9 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Called once the profile is loaded.
-void ApplySkills(GameData& data) {
-    RestoreLevelAndPoints(data);
+// Called once the profile is loaded. Works out what follows from the skills that the player has.
+void CompleteSkillsAndLevels(GameData& data) {
+    RestorePointsAndLevel(data);
     data.ShareWeapons();     // with the other modes
     SpendInkOfLastRun(data); // last, because the levels that it buys bring further points
 }
@@ -235,12 +241,12 @@ void ApplyLooks(GameData& data, StorageData& file) {
     data.TakeOffWhatIsNotEarned();
 }
 
-// The screen on which looks are chosen has the heads that players have made.
-void ApplyPlayerMadeHeads(GameData& data) {
+// Puts on what only the screen has on which looks are chosen: heads that players have made, and looks of game modes.
+void PutOnLooksOfScreen(GameData& data) {
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
     if (!screen) return;
     PutOnPlayerMadeHeads(*screen, data);
-    screen->ProfileLoaded();
+    screen->ProfileLoaded(); // comes second: if the game mode has a look of its own, the first hero wears that
 }
 
 // Lets sound, blood, frame rate and touch controls follow the loaded settings.
@@ -255,10 +261,10 @@ void ApplySettings() {
 // Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others
 // are taken all the same. Their order matters: heads are put on figures that are built by then, say.
 void ApplyLoadedValues(GameData& data, StorageData& file) {
-    Guard(&data, "applying the loaded skills", [&] { ApplySkills(data); });
+    Guard(&data, "applying the loaded skills", [&] { CompleteSkillsAndLevels(data); });
     Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });
     Guard(&data, "applying the loaded looks", [&] { ApplyLooks(data, file); });
-    Guard(&data, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(data); });
+    Guard(&data, "applying the player's own heads", [&] { PutOnLooksOfScreen(data); });
     Guard(&data, "applying the loaded settings", [] { ApplySettings(); });
 }
 
@@ -268,21 +274,23 @@ int ChoiceOfNewProfile(Look type, int playerIndex) {
     return FirstLook(type, playerIndex);
 }
 
-// The profile gets the same look, because a figure is built from the profile's choices.
-void ChooseFirstLook(PlatformerCharacter2D& hero, GameData& data) {
+void ChooseFirstLook(PlatformerCharacter2D& hero) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
         hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), hero.playerIndex);
     for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
-    CopyLooksToProfile(hero, data);
 }
 
-// Gives a new player's heroes their first looks.
+// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero's come
+// there first. TakeOverLooksOfFirstHero then lets the profile have those of the first hero again.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
-    ChooseFirstLook(hero, data);
+    ChooseFirstLook(hero);
+    CopyLooksToProfile(hero, data);
     hero.ApplyCustomization();
-    ChooseFirstLook(heroine, data);          // the profile has hers now, until TakeOverLooksOfFirstHero mends that
+
+    ChooseFirstLook(heroine);
+    CopyLooksToProfile(heroine, data);
     heroine.ReinitializeAfterGenderChange(); // replaces the hero's figure that she had so far
     heroine.ApplyCustomization();
 }
@@ -312,13 +320,13 @@ StorageData ReadSaveFile() {
 }
 }
 
-// Reads the save file: the stored run and the profile. A new player has neither, and his profile begins.
+// Takes up what the save file has: the stored run and the profile. A new player has neither, and his profile begins.
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
-    TurnAllEffectsOn(); // before the file says what the player wants without
+    TurnAllEffectsOn(); // first, because the file may turn some off
     StorageData file = ReadSaveFile();
-    LoadSaveAndQuit(file);                      // the stored run
-    FillYourOwnHeads();                         // lists the heads that players have made, before a hero needs his
+    LoadSaveAndQuit(file); // only takes up the texts of the stored run, with which the player may go on later
+    FillYourOwnHeads();    // lists the heads that players have made, before a hero needs his
     const bool hasProfile = file.HasKey("Ink"); // a key that every profile has
     if (hasProfile)
         TakeUpProfile(file);

@@ -13,32 +13,33 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the items that a player is offered are still noted: new players are shown others the next time.
+// Returns whether the player is still new. As long as he is, the items that he is offered are noted, so that he is
+// shown others the next time.
 bool GameData::CollectItemsInfo() {
     const bool hasDiedOften = heroStats.GetDeaths() >= 10;
     const bool hasOpenedManyPortals = heroStats.GetPortalsOpened() >= 15;
-    const bool isNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
-    collectItemsInfo = isNew;
-    return isNew;
+    const bool isPlayerNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
+    collectItemsInfo = isPlayerNew;
+    return isPlayerNew;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
-    if (TorvexMultiplayer::IsHost()) return lastStoryVariantIdx;
-    return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
+    if (TorvexMultiplayer::IsClient()) return TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    return lastStoryVariantIdx;
 }
 
 // The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how
-// far that is. Everybody else plays his own, also offline.
+// far that is.
 void GameData::ReachStory(StoryVariant step) {
-    const bool isOwnStory = TorvexMultiplayer::IsHost();
-    StoryVariant& reached = isOwnStory ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    const bool isHostsStory = TorvexMultiplayer::IsClient();
+    StoryVariant& reached = isHostsStory ? TorvexMultiplayer::Get()->hostStoryVariantIdx : lastStoryVariantIdx;
     reached = std::max(reached, step);
     InitalizeStoryFragments(); // what this player's own story has reached counts as told
 }
 
 int GameData::GetCurrentDeathsInEpilogue() const {
-    if (TorvexMultiplayer::IsHost()) return heroStats[StatsNames::DeathsInEpilogue];
-    return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
+    if (TorvexMultiplayer::IsClient()) return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
+    return heroStats[StatsNames::DeathsInEpilogue];
 }
 
 // A run can begin in a book once the one before it is completed.

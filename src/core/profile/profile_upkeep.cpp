@@ -73,10 +73,12 @@ bool IsInRoomOfPage() {
     return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
+// A run has a clock that slows down with the world, and one that the HUD shows. That one goes on as fast as the hero,
+// who keeps his pace in bullet time.
 void AdvanceClocksOfRun(SessionData& run) {
-    run.sessionTime += Time::Delta(); // for the damage a second
-    // The HUD's clock follows the hero, who keeps his pace while bullet time slows the world.
-    run.sessionRuntime += Time::Delta() * run.player->bulletTimeModifier;
+    const float hasteOfHero = run.player->bulletTimeModifier; // in comparison with the world
+    run.sessionTime += Time::Delta();
+    run.sessionRuntime += Time::Delta() * hasteOfHero;
 }
 
 // Called in each frame in which somebody plays, and adds its length to the clocks that count such time.
@@ -142,6 +144,22 @@ void Announce(const GameData::Achievement& achievement) {
     if (screens && screens->achievementPopup) screens->achievementPopup->Add(achievement.name);
 }
 
+// Returns the length of this frame. In a pause, in which no game time passes, that is real time.
+float SecondsOfFrame() {
+    return Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
+}
+
+bool HasNobodyPressedForMinute(const GameData& data) {
+    const float secondsSincePress = kStaysActive - data.activityCooldown; // which CountActiveTime counts down
+    return secondsSincePress > 60;
+}
+
+// The menu would tell by these that its files are still open, and the next page that its scenes are there.
+void ForgetWhatWasLoaded() {
+    AssetBundleLoader::instance = nullptr;
+    World::additiveElementsLoaded = false;
+}
+
 // The menu can show pictures of the game until somebody presses a button.
 bool IsAttractFilmShown() {
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
@@ -166,28 +184,25 @@ void GameData::Update() {
     UpdateAchievements();
 }
 
-// Time counts as played until some seconds after the last press, and only while the game is looked at. These seconds
-// are counted down in `activityCooldown`, also below 0: LeaveWhenVisitorsAreGone sees by it when the last press was.
+// Time counts as played while somebody presses something or moves the mouse, and for some seconds after that. These are
+// counted down in `activityCooldown`, and on below 0, which tells HasNobodyPressedForMinute when that was.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
-    const bool hasPointerMoved = !(pointer == previousMousePosition);
+    const bool isAnybodyThere = pointer != previousMousePosition || IsAnybodyPressing();
     previousMousePosition = pointer;
-    if (hasPointerMoved || IsAnybodyPressing()) activityCooldown = kStaysActive;
+    if (isAnybodyThere) activityCooldown = kStaysActive;
+    activityCooldown -= SecondsOfFrame();
 
-    const float passed = Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta(); // which is 0 in a pause
-    activityCooldown -= passed;
-    const bool isActive = activityCooldown >= 0 && hasFocus;
-    if (isActive) AdvancePlayClocks(*this);
+    const bool isPlaying = activityCooldown >= 0 && hasFocus; // else the player looks at another window
+    if (isPlaying) AdvancePlayClocks(*this);
 }
 
 // At a fair the next visitor finds the title: the game goes back there after a minute without a press.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    const float secondsWithoutPress = kStaysActive - activityCooldown; // which CountActiveTime counts down
-    const bool areVisitorsGone = secondsWithoutPress > 60;
     const bool isTitleShown = Scenes::Active().name == "MainMenu";
-    if (!isAtFair || !areVisitorsGone || isTitleShown || IsAttractFilmShown()) return;
+    if (!isAtFair || isTitleShown || !HasNobodyPressedForMinute(*this) || IsAttractFilmShown()) return;
 
     activityCooldown += 1; // so the title, which takes some frames to open, isn't asked for again within a second
     GameMaster::gm->ForceQuitToMainMenu();
@@ -222,15 +237,14 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, which easy runs never set. While the run goes on, callers only
-// ask, with `overrideValue` off, and just the record of all modes is kept up to date.
+// Returns whether the run's best combo is a new record, which easy runs never set, and stores it if `overrideValue`
+// says so. There is another record for all modes together, which each call brings up to date.
 bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
-    const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
-    const bool isRunOver = overrideValue;
-    if (isRecord && isRunOver) StoreRecordCombo(*this, combo);
-    return isRecord;
+    if (!IsRecord(*this, StatsNames::MaxCombo, combo)) return false;
+    if (overrideValue) StoreRecordCombo(*this, combo);
+    return true;
 }
 
 // Stores how much damage a second the run has dealt if that is a new record, and returns whether it is.
@@ -252,10 +266,7 @@ void GameData::DestroyEverythingAndLoadMainMenu() {
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
     DestroyKeptObjects();
-    // These would tell the menu that its files are still open, and the next page that its scenes are there.
-    AssetBundleLoader::instance = nullptr;
-    World::additiveElementsLoaded = false;
-
+    ForgetWhatWasLoaded();
     Time::SetScale(1);
     Scenes::Load("MainMenu");
 }

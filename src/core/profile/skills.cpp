@@ -43,6 +43,13 @@ void ShareWithEasy(ProfileSkills::ByMode<ProfileSkills::IntRef>& counters, Mode 
     counters[Index(mode)] = counters[Index(Mode::Easy)];
 }
 
+// Returns the mode whose hero levels are bought with the ink that is won now. The modes of a single comic have no such
+// levels, but share their ink with the easy mode, and so buy its levels.
+size_t ModeOfHeroLevels(const ProfileSkills& skills) {
+    const size_t mode = skills.ModeSlot();
+    return ProfileSkills::IsSingleComicMode(Mode(mode)) ? Index(Mode::Easy) : mode;
+}
+
 // In the hard mode a skill has other levels.
 void SetLevels(ProfileSkills::PlayerParameter& skill, const HardParameter& hard) {
     skill.maxValue = hard.maxValue;
@@ -92,12 +99,15 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// Called for a profile that may have skills but no hero level. It gets one level for each point that its skills cost.
+// Called for a loaded profile, which may have skills but no hero level. Since each level brings one skill point, it
+// then gets as many levels as its skills have cost points.
 void ProfileSkills::CheckInitializeHeroLevel() {
-    int& level = playerHeroLevel();
-    const bool isMissing = level == 0;
-    if (!isMissing) return;
-    for (const PlayerParameter& skill : defaultPlayerParameters) level += skill.GetSkillPointsUsedToUpgradeValue();
+    const bool hasLevel = playerHeroLevel() != 0;
+    if (hasLevel) return;
+    int pointsSpent = 0;
+    for (const PlayerParameter& skill : defaultPlayerParameters)
+        pointsSpent += skill.GetSkillPointsUsedToUpgradeValue();
+    playerHeroLevel() = pointsSpent;
 }
 
 // Returns how much ink leads from this hero level to the next one. Prices rise along a list, in the hard mode twice as
@@ -114,26 +124,29 @@ bool ProfileSkills::HasInkForHeroLevel(size_t mode) const {
     return price > 0 && *inkByMode[mode] >= price;
 }
 
-// Buys the next hero level with ink. It brings a skill point. Beyond the list of prices all levels cost the same, and
-// are bought at once: a player may have ink for very many.
-void ProfileSkills::BuyHeroLevels(size_t mode) {
-    int& inkLeft = *inkByMode[mode];
-    int& level = *playerHeroLevelByMode[mode];
-    int& points = *actualSkillPointCounterByMode[mode];
-    const int price = PriceOfHeroLevel(level);
-    const bool isPriceFinal = level >= ssize(heroLevelCostList);
-    const int bought = isPriceFinal ? inkLeft / price : 1;
-    inkLeft -= bought * price;
-    level = CappedSum(level, bought);
-    points = CappedSum(points, bought);
-    HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
+// Returns how many hero levels are bought at once: one, or all for which there is ink once they cost the same, beyond
+// the list of prices. A player may have ink for very many of those.
+int ProfileSkills::CountLevelsBoughtAtOnce(size_t mode) const {
+    const int level = *playerHeroLevelByMode[mode];
+    const bool doAllCostTheSame = level >= ssize(heroLevelCostList);
+    return doAllCostTheSame ? *inkByMode[mode] / PriceOfHeroLevel(level) : 1;
 }
 
-// Called when a run ends: spends its ink on as many hero levels as it pays for, and returns how many.
+// Called when there is ink for a hero level. Buys one, or several that cost the same. Each brings a skill point.
+void ProfileSkills::BuyHeroLevels(size_t mode) {
+    int& level = *playerHeroLevelByMode[mode];
+    int& points = *actualSkillPointCounterByMode[mode];
+    const int bought = CountLevelsBoughtAtOnce(mode);
+    const int inkSpent = bought * PriceOfHeroLevel(level);
+    *inkByMode[mode] -= inkSpent;
+    level = CappedSum(level, bought);
+    points = CappedSum(points, bought);
+    HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, inkSpent);
+}
+
+// Called when a run ends: spends the ink on as many hero levels as it pays for, and returns how many.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
-    size_t mode = ModeSlot();
-    // The modes of a single comic have no hero level. Their ink buys levels of the easy mode.
-    if (IsSingleComicMode(GameMode(mode))) mode = Index(GameMode::Easy);
+    const size_t mode = ModeOfHeroLevels(*this);
     const int levelBefore = *playerHeroLevelByMode[mode];
     while (HasInkForHeroLevel(mode)) BuyHeroLevels(mode);
     return *playerHeroLevelByMode[mode] - levelBefore;

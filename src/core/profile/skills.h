@@ -86,6 +86,7 @@ protected:
 
 private:
     bool HasInkForHeroLevel(size_t mode) const;
+    int CountLevelsBoughtAtOnce(size_t mode) const;
     void BuyHeroLevels(size_t mode);
 
     ByMode<ParameterList> ownParameters_; // for the modes with skills of their own

@@ -265,10 +265,10 @@ void StorageModule::LogCallOfSave() const {
 }
 
 // Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
-// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
+// this, too; else a new one begins.
 void StorageModule::SaveData(StorageData data) {
     LogCallOfSave();
-    if (storageDisabled || isUnread_) return;
+    if (storageDisabled || isUnread_) return; // nothing is written over a file that LoadData couldn't read
     {
         std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
         next_ = std::move(data);
@@ -279,13 +279,13 @@ void StorageModule::SaveData(StorageData data) {
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 
-// Returns at once. The worker thread reads the save file into `storageData`.
+// Returns at once. The worker thread reads the save file into `storageData`, which is complete after Finish.
 void StorageModule::LoadData() {
     if (storageDisabled) return;
     Finish();
     isLoading_ = true;
     worker_ = std::thread([this, path = Path()] {
-        Load(path);
+        ReadFileOrBackup(path);
         WriteAllWaiting(path); // what came in meanwhile
     });
 }
@@ -300,8 +300,8 @@ std::string StorageModule::Path() const {
     return folders::Saves() + GameMaster::SaveDataPath;
 }
 
-// Runs on the worker thread.
-void StorageModule::Load(const std::string& path) {
+// Runs on the worker thread. Nobody else looks at `storageData` before Finish.
+void StorageModule::ReadFileOrBackup(const std::string& path) {
     storageData = {};
     isUnread_ = false;
     if (path.empty()) return;

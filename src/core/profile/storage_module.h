@@ -75,7 +75,7 @@ private:
     void LogCallOfSave() const;
 
     // These run on the worker thread.
-    void Load(const std::string& path);
+    void ReadFileOrBackup(const std::string& path);
     void WriteAllWaiting(const std::string& path);
     std::optional<StorageData> TakeNextOrEndWork();
 

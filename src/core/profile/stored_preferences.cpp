@@ -16,9 +16,9 @@ void StoreForNextStart(const GameOptions& options) {
     Preferences::SetFloat("SoundVolume", options.userSoundModifier); // of the logo
 }
 
-// The game itself takes these from the save file.
-void StoreForOtherReaders(const GameData& data, const GameOptions& options) {
-    Preferences::SetInt("IDP", data.isDeveloperPlaying);
+// Copies of what the save file has. The game itself reads it there.
+void StoreCopiesOfSettings(const GameData& data, const GameOptions& options) {
+    Preferences::SetInt("IDP", data.isDeveloperPlaying); // "is developer playing"
     Preferences::SetFloat("MusicVolume", GameMaster::gm->musicManager->userMusicVolume);
     Preferences::SetInt("UIScaling", options.uiScalingModifier);
     for (size_t i = 0; i < std::size(kQualityKeys); ++i)
@@ -33,6 +33,6 @@ void GameData::StoreToPlayerPrefs() {
     if (BuildVersion()->isExpoBuild) return;
     const GameOptions& options = *GameOptions::FindInstance();
     StoreForNextStart(options);
-    StoreForOtherReaders(*this, options);
+    StoreCopiesOfSettings(*this, options);
     Preferences::SaveInBackground();
 }

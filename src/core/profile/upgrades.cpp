@@ -10,6 +10,22 @@ float MissingHealthPercent(const Ref<PlatformerCharacter2D>& hero) {
     return 100 - SessionData::FindInstance()->GetHealthPercent(hero);
 }
 
+// Returns the percent that a hero's skill and items bring, some of them only when he has little health.
+int CriticalChanceOfHero(GameData& data, const Ref<PlatformerCharacter2D>& hero) {
+    constexpr float kOfSkillLevel = 5;
+    const Inventory& items = *hero->inventory; // whose figures are percent
+    const int level = data.GetPlayerParameter(GameData::PlayerParameterType::CriticalChance).value;
+    const float ofLowHealth = items[Modifier::LowHpCritcalChanceBonus] * MissingHealthPercent(hero) / 100;
+    return int(items[Modifier::CriticalChance] + kOfSkillLevel * float(level) + ofLowHealth);
+}
+
+// Returns the percent that a hero has for the shields which his combo has brought him.
+int CriticalChanceOfCombo(GameData& data, const PlatformerCharacter2D& hero) {
+    constexpr int kOfSkillLevel = 3;
+    const int level = data.GetPlayerParameter(GameData::PlayerParameterType::ComboCriticalChance).value;
+    return kOfSkillLevel * level * hero.comboShieldCounter;
+}
+
 // Notes a figure for the statistics pages, in the profile's table and in the run's.
 void NoteStatistic(StatsNames stat, int value) {
     GameData::FindInstance()->heroStats[stat] = value;
@@ -30,15 +46,9 @@ void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter)
 
 // Returns the chance in percent that this hero hits critically, and notes it for the statistics pages.
 int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& player) {
-    const Inventory& items = *player->inventory; // whose figures are percent
-    const int level = GetPlayerParameter(PlayerParameterType::CriticalChance).value;
-    const int comboLevel = GetPlayerParameter(PlayerParameterType::ComboCriticalChance).value;
-
-    const float ofLowHealth = items[Modifier::LowHpCritcalChanceBonus] * MissingHealthPercent(player) / 100;
-    const float ofHero = items[Modifier::CriticalChance] + 5 * float(level) + ofLowHealth;
-    const int ofComboShields = 3 * comboLevel * player->comboShieldCounter;
-    const int ofStreamVote = int(items[Modifier::StreamBonusCritical]); // a bonus that a stream's viewers have chosen
-    const int chance = std::min(100, int(ofHero) + ofComboShields + ofStreamVote);
+    const int ofStreamVote = int((*player->inventory)[Modifier::StreamBonusCritical]); // chosen by a stream's viewers
+    const int sum = CriticalChanceOfHero(*this, player) + CriticalChanceOfCombo(*this, *player) + ofStreamVote;
+    const int chance = std::min(100, sum);
     NoteStatistic(StatsNames::CrticalChance, chance);
     return chance;
 }

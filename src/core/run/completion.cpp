@@ -48,6 +48,7 @@ void MeetAchievementsOfStory(GameData& data) {
     if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
     if (mode >= Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
 
+    // The ComboSystem notes there whether the whole run has been a single combo.
     const bool hasComboNeverBroken = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive;
     if (hasComboNeverBroken && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
 }

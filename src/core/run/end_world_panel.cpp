@@ -41,11 +41,12 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     return Portrait::Find(boss, book);
 }
 
+// Shows the screens of the title, which are always there. Its scene follows at the end of this frame.
 void OpenTitle() {
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
-    menu.GoToMainMenu(/*disableCoop=*/true); // one on the same device
+    menu.GoToMainMenu(/*disableCoop=*/true); // a second player on this device leaves
 }
 
 // The run is over, and the title opens.
@@ -92,10 +93,10 @@ void EndWorldPanel::Enabled() {
 
 void EndWorldPanel::BeginAtEnding() {
     activePage = Page::Ending;
-    submit = false;
-    continueClicked = false;
-    nextWorldInitialized = false;
-    isGoingToNextWorld = false;
+    submit = false;               // nobody has clicked yet to see the next page of this panel,
+    continueClicked = false;      // or to begin the next book,
+    nextWorldInitialized = false; // whose rooms aren't being loaded yet,
+    isGoingToNextWorld = false;   // and whose first page hasn't to vanish yet
     animator->SetEnabled(true);
     animator->SetTrigger("Show");
     Cutscene::OfferToContinue(*this, [this] { Submit(); });
@@ -135,8 +136,8 @@ void EndWorldPanel::Update() {
     Cutscene::SetApart(puppets);
     switch (activePage) {
     case Page::Ending: WaitAtEnding(); break;
-    case Page::NextComic: WaitAtCover(); break;
-    case Page::Loading: WaitAtFirstPage(); break;
+    case Page::Cover: WaitAtCover(); break;
+    case Page::FirstPage: WaitAtFirstPage(); break;
     case Page::Closing: WaitUntilFadedOut(); break;
     }
 }
@@ -146,7 +147,7 @@ void EndWorldPanel::Update() {
 void EndWorldPanel::WaitAtEnding() {
     if (!IsAskedToGoOn(submit)) return;
     submit = false; // a click goes on by one page only
-    activePage = Page::NextComic;
+    activePage = Page::Cover;
     animator->SetTrigger("Next_01");
     GameplayTools::InGameUI(false); // the HUD stays hidden
 }
@@ -171,10 +172,10 @@ void EndWorldPanel::GoToLastPage() {
     Object().SetActive(false); // which also ends its pause
 }
 
-// The cover opens, and the heroes look into the book.
+// The cover opens, and the heroes look into the book. Its rooms are loaded later, by BeginLoading.
 void EndWorldPanel::OpenNextComic() {
     submit = false;
-    activePage = Page::Loading;
+    activePage = Page::FirstPage;
     animator->SetTrigger("Next_02");
     Cutscene::HidePrompts();
     TurnAround(puppets);
@@ -186,7 +187,7 @@ void EndWorldPanel::OpenNextComic() {
 // nothing to do. Once the first page lies open, the rooms are loaded behind it. Then it vanishes, and play begins.
 void EndWorldPanel::WaitAtFirstPage() {
     const bool isPageOpen = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
-    const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
+    const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden"); // GoToNextWorldWhenAsked began it
     if (isPageOpen)
         LoadNextBook();
     else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt)
@@ -211,30 +212,32 @@ void EndWorldPanel::BeginLoading() {
     continueClicked = false; // nobody can go on yet
 }
 
-// In each frame after loading has begun. The bar vanishes once the rooms are there, and from the next frame on the
-// player can go on.
+// In each frame after the loading of the next book has begun.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool isPageLost = !world.HasGrid(); // then the world opens the title
-    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
     if (isPageLost)
         Object().SetActive(false);
-    else if (!world.isDoneLoading)
+    else if (world.isDoneLoading)
+        WaitAtLoadedPage();
+    else
         ShowProgress(world.GetLoadingProgress());
-    else if (isBarStillShown)
-        EndLoading();
-    else if (!isGoingToNextWorld)
+}
+
+// In each frame after the rooms were loaded. The first one ends the standstill, and then the player can go on.
+void EndWorldPanel::WaitAtLoadedPage() {
+    const bool isFirstFrame = loadingProgressImageBG->Object().IsActiveSelf(); // the loading bar is still there
+    if (isFirstFrame) {
+        ShowLoadingBar(false);
+        MoveDrawings(true);
+    } else if (!isGoingToNextWorld) {
         GoToNextWorldWhenAsked();
+    }
 }
 
 void EndWorldPanel::ShowProgress(float loadedPart) {
     loadingProgressImage->fillAmount = loadedPart;
     continueClicked = false; // a click counts once there is something to go on to
-}
-
-void EndWorldPanel::EndLoading() const {
-    ShowLoadingBar(false);
-    MoveDrawings(true);
 }
 
 // In each frame in which the next book is loaded and waits for the players. Once somebody presses a key or clicks on

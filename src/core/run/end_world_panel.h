@@ -36,7 +36,7 @@ public:
     void Disabled() override;
 
 private:
-    enum class Page { Ending, NextComic, Loading, Closing };
+    enum class Page { Ending, Cover, FirstPage, Closing };
 
     void BeginAtEnding();
     void HideLoading() const;
@@ -50,8 +50,8 @@ private:
     void LoadNextBook();
     void BeginLoading();
     void FollowLoading();
+    void WaitAtLoadedPage();
     void ShowProgress(float loadedPart);
-    void EndLoading() const;
     void GoToNextWorldWhenAsked();
     void ReturnToPlay();
     void WaitUntilFadedOut();
