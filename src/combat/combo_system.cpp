@@ -58,8 +58,9 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items raise their hero's maximum of health by one for every so many kills, also of his friend.
-void GrowHealthByKills() {
+// Some items raise their hero's maximum of health by one for every so many kills, his own and his friend's. The kills
+// are counted as long as anybody wears such an item.
+void CountKillForHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
         const auto wearsIt = [item](const Ref<PlatformerCharacter2D>& hero) { return ItemValue(hero, item) >= 1; };
@@ -256,11 +257,16 @@ void ComboSystem::UpdateTimeByPotions() {
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of his last combo
     if (CanGrowCombo()) GrowCombo(killingHit);
+    CountKill(killingHit, isOfPage);
+}
+
+// Counts a kill for statistics, challenges and items.
+void ComboSystem::CountKill(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge(); // instead of as one more enemy killed
+        CountForComboChallenge(); // which may end it. Then AddtoStats counts this kill for the page
     else
         CountKillInStats();
-    GrowHealthByKills();
+    CountKillForHealth();
     if (killingHit.weaponType == WeaponType::Melee) CountForMeleeChallenges(player);
     AddtoStats(isOfPage);
     NoteLongest();
@@ -347,13 +353,14 @@ void ComboSystem::CountForComboChallenge() {
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo if it is the longest one so far: since a challenge for a long combo began, on the page, in the run.
+// Notes the combo if it is the longest one so far: for challenges that want a long one, for the page, and for the run.
 void ComboSystem::NoteLongest() {
-    HeroStats& ofRun = SessionData::FindInstance()->heroStats;
+    // A challenge may have begun in the middle of the page, so it has its own longest combo.
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
-    const bool isLongestOnPage = actualCombo >= ofRun[StatsNames::OnPageMaxCombo];
+    HeroStats& statsOfRun = SessionData::FindInstance()->heroStats;
+    const bool isLongestOnPage = actualCombo >= statsOfRun[StatsNames::OnPageMaxCombo];
     if (isLongestOnPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
-    ofRun.CalculateMaxCombo(actualCombo);
+    statsOfRun.CalculateMaxCombo(actualCombo);
 }
 
 // Ends the combo. Called also in every frame without one, when nothing of it is left.
@@ -438,12 +445,11 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Called when a stored run goes on. Gives the hero his combo from `tempComboSystem`, which was read from its record.
+// Called when a stored run goes on. `tempComboSystem` is the hero's combo as it was when the run was stored.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     TakeOver(tempComboSystem);
-    // Loading the page has held all combos until its first room is left. A run that was stored later goes on without.
-    const bool wereCombosHeld = tempComboSystem.isPaused;
-    if (!wereCombosHeld) Release(ComboHold::FirstRoom);
+    const bool wasHeldWhenStored = tempComboSystem.isPaused;
+    if (!wasHeldWhenStored) Release(ComboHold::FirstRoom); // for which loading the page has just held all combos
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }

@@ -92,6 +92,7 @@ private:
     void TellPeerNowAndThen();
 
     // Steps of a kill.
+    void CountKill(const DamageInfo& killingHit, bool isOfPage);
     bool CanGrowCombo() const;
     void GrowCombo(const DamageInfo& killingHit);
     void GainShield();

@@ -93,7 +93,7 @@ void DamageEnemyOnContact::Disabled() {
 
 // Called when a weapon in a hero's hand, or his acid, touches something.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
-    if (isInHand_) StrikeWall(*other);
+    if (isInHand_) ChipIfWall(*other);
     if (other->Object().tag != "Enemy") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (!enemy || !CanHit(enemy, other->Center())) return;
@@ -101,7 +101,12 @@ void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
     else
-        enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
+        HurtByAcid(*enemy);
+}
+
+// Unlike a strike this isn't felt by the hero, and pushes nobody.
+void DamageEnemyOnContact::HurtByAcid(DamageableObjectEnemy& enemy) const {
+    enemy.Hit(meleeDamage, /*velocity=*/{}, damageInfo, Position(), player, kNoKnockback);
 }
 
 // Each enemy is hit only once. Walls protect from a strike, but not from acid.
@@ -113,7 +118,7 @@ bool DamageEnemyOnContact::CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 
 }
 
 // A strike chips a wall only if it has met nothing before.
-void DamageEnemyOnContact::StrikeWall(const Collider& touched) {
+void DamageEnemyOnContact::ChipIfWall(const Collider& touched) {
     const bool isWall = Ammo::SurfaceOf(touched) != Ammo::Surface::Unknown;
     if (!isWall || hitDone) return;
     hitDone = true;

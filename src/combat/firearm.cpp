@@ -118,16 +118,17 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: an enemy's, a hero's, or that of the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt: that of the enemy or hero who holds it, or of the boss in whose room it
+// stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool keepsSource = bool(player); // a turret has given it to its gun together with the hero
+    const bool isOfBoss = !player && room && room->HasBoss(); // a hero's turret keeps the source that it was given
     if (enemyAbove)
         damageSource = enemyAbove->damageInfo.source;
     else if (heroAbove)
         damageSource = DamageSource::Player;
-    else if (!keepsSource && room && room->HasBoss())
+    else if (isOfBoss)
         damageSource = room->chosenBoss;
 }
 
@@ -177,7 +178,7 @@ void Firearm::Update() {
 void Firearm::FireIfAsked() {
     didFireLastFrame = false;
     const bool hasToFire = shoot && shootCountdown < 0 && !Time::IsPaused();
-    if (timeDependentRate) RampUpRate(hasToFire); // first, because the next shot may be due earlier then
+    if (timeDependentRate) AdjustRate(hasToFire); // first, because the next shot may be due earlier then
     if (!hasToFire)
         Rest();
     else if (fireRate > 0)
@@ -203,7 +204,7 @@ void Firearm::CountDownToShot() {
 }
 
 // Some guns fire more shots a second, the longer they fire. While they rest they lose that again.
-void Firearm::RampUpRate(bool isFiring) {
+void Firearm::AdjustRate(bool isFiring) {
     fireRate = std::min(finalFireRate, startFireRate + rateGain_);
     if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate); // the next shot needn't wait for the old rate
     const float change = Time::Delta() * fireRateTimeMultiplier;
@@ -247,18 +248,18 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series.
+// Fires one shot. A series asks for its next shot by itself; any other shot has met the request.
 void Firearm::FireOnce() {
     didFireLastFrame = true; // despite its name: in this frame
     if (burst)
         PrepareShotOfSeries();
     else
-        shoot = false; // the request has been met
+        shoot = false;
 
     if (isPlayerWeapon) LetHeroFeelShot();
-    CreateBullets(); // which also takes the shot from the clip
+    CreateBullets(); // and takes the shot from the clip
     ShowFlash();
-    if (HasEmptiedClip()) EndSeries(); // after a reload it doesn't go on
+    if (HasEmptiedClip()) EndSeries(); // which doesn't go on after a reload
 }
 
 void Firearm::LetHeroFeelShot() {
@@ -267,12 +268,12 @@ void Firearm::LetHeroFeelShot() {
     Rumble();
 }
 
-// Called right before each shot of a series. Aims it, and decides already what comes after it.
+// Called right before each shot of a series. Aims it, and sets the gun to what comes next: another shot, or a pause.
 void Firearm::PrepareShotOfSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
-        EndSeries(); // no shot follows this one
+        EndSeries(); // this shot is still fired, but asks for no other
         timeToFire += timeBetweenBursts;
     } else {
         ++bulletInSerie;
@@ -404,7 +405,7 @@ void Firearm::FinishReload() {
 float Firearm::InstantReloadStart() {
     if (!player) return kReloaded; // an enemy's gun never reloads
     SetReloadTime(kAtOnce);
-    return Reload(/*animate=*/false); // so the reload ends as soon as it has begun
+    return Reload(/*animate=*/false); // finds no time left, and so fills the clip in its first frame
 }
 
 // Items make clips larger, and a clip of one shot by twice as much.

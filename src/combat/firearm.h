@@ -200,7 +200,7 @@ private:
     void FadeLights();
     float Haste() const;
     float HasteByHero() const;
-    void RampUpRate(bool isFiring);
+    void AdjustRate(bool isFiring);
     void FireAtRequest();
     void FireAllDue();
     void FireOnce();
@@ -223,6 +223,8 @@ private:
     float Arc() const;
     void PlaceBullets();
     void ArmProjectiles();
+    void ShootLikeThrower(Vec2 aim);
+    void ShootStraight(Vec2 aim);
     void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);

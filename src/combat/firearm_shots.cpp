@@ -52,19 +52,34 @@ void Firearm::ArmProjectiles() {
     if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
 }
 
-// Makes a shot's projectiles. Most guns shoot along the aim, but for some enemies a thrower finds the velocity.
+// Makes a shot's projectiles, in the way in which this gun shoots.
 void Firearm::PlaceBullets() {
-    if (!isAiming) return ShootAllAround();
     const Vec2 aim = shootingDirection.Unit();
-    if (mulitpleFirePoints) return ShootSideBySide(aim);
+    if (!isAiming)
+        ShootAllAround();
+    else if (mulitpleFirePoints)
+        ShootSideBySide(aim);
+    else if (isRandomDirectionShooter)
+        ShootLikeThrower(aim);
+    else
+        ShootStraight(aim);
+}
 
-    const Ref<RandomDirectionShooter> thrower =
-        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool firesOneThing = isSpawningPhysicalObject && (thrower || numberOfBullets == 1); // he throws one at a time
-    if (firesOneThing)
+// Some enemies throw in a curve. What they throw leaves with the velocity that the enemy has found to hit a hero.
+void Firearm::ShootLikeThrower(Vec2 aim) {
+    const Ref<RandomDirectionShooter> thrower = GetComponentInParent<RandomDirectionShooter>(kInactiveToo);
+    if (!thrower)
+        ShootStraight(aim);
+    else if (isSpawningPhysicalObject)
         ShootSpinning(aim);
-    else if (thrower)
+    else
         Throw(thrower->toShootVelocity);
+}
+
+void Firearm::ShootStraight(Vec2 aim) {
+    const bool isSpinning = isSpawningPhysicalObject && numberOfBullets == 1;
+    if (isSpinning)
+        ShootSpinning(aim);
     else
         ShootAhead(aim);
 }

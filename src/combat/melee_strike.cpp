@@ -46,6 +46,12 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     return {};
 }
 
+// Whoever has just struck needs no hint for a while that he can.
+void DelayMeleeHint(const PlayerWeaponController& hands) {
+    const Ref<PlayerActionPopup> hints = hands.GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
+    if (hints) hints->timeSinceLastMeleeAttack = 0;
+}
+
 // The trail and the hit box hang on the hero. If he has turned round, they are mirrored back to the strike's `side`.
 void PointPartOfStrike(SceneObject& part, float degreesUp, float side, Vec2 size) {
     const float sideOfHero = part.Parent()->WorldScale().x;
@@ -115,23 +121,25 @@ bool PlayerWeaponController::IsPlayerAiming() const {
     return !isMouseAtRest;
 }
 
-// Begins a strike, and points it at an enemy nearby. From the next frame on FinishMeleeAttack leads it to its end.
+// Begins a strike at an enemy nearby, or where the player aims. From the next frame on FinishMeleeAttack continues it.
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
+    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     isAttackingMelee = true;
     isWindingUp = true;
-    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     timeSinceLastMeleeAttack = 0;
+    ShowStrike(followsSoon);
+    PutSecondGunAway();
+    DelayMeleeHint(*this);
+    FindClosestEnemyForMeleeAttack();
+    MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
+    if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
+}
+
+void PlayerWeaponController::ShowStrike(bool followsSoon) {
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
     SwingArm(followsSoon);
-    PutSecondGunAway();
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
-        hints->timeSinceLastMeleeAttack = 0; // he needs no hint for now
-
-    FindClosestEnemyForMeleeAttack(); // and aims at him
-    MeleeTraceAndColliderRotation();
-    if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
 // Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
@@ -167,15 +175,20 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// Called in every frame: a strike winds up, hits for a moment, and swings on. One that was broken off must not hit.
+// Called in every frame, to continue a strike or to clear up after it.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee && isWindingUp) return WindUp();
+    if (isAttackingMelee) ContinueStrike();
+    if (isAttackingMelee) return;                    // it isn't over yet
+    meleeWeaponCollider->SetEnabled(false);          // a strike that was broken off must not hit
+    if (blockWhenDoubleHandedWeapon) ReturnToPair(); // whose second gun had made room for the strike
+}
+
+// A strike winds up, hits for a moment, and swings on.
+void PlayerWeaponController::ContinueStrike() {
+    if (isWindingUp) return WindUp();
+    if (timeSinceLastMeleeAttack >= kHitsUntil) meleeWeaponCollider->SetEnabled(false);
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
-    const bool canStillHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
-    if (!canStillHit) meleeWeaponCollider->SetEnabled(false);
-    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
-    if (hasToReturnToPair) ReturnToPair();
 }
 
 // When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
@@ -198,19 +211,21 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Points the strike at the nearest enemy in sight. The hero also turns to him, unless the player says where he looks.
+// Finds the enemy whom the strike is meant for, if there is one, and aims it at him. The hero may turn round for that.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
-    closestEnemyForMeleeAttack = nullptr;
+    const bool strikesAhead = owner->usesPad && owner->isDashing;
+    const bool mayTurnRound = IsPadAtRest(); // else the player says where the hero looks
+    closestEnemyForMeleeAttack = strikesAhead ? nullptr : ChooseTarget(/*includesBehind=*/mayTurnRound);
     positionOfLastMeleeTarget = kNoMeleeTarget;
-    if (owner->usesPad && owner->isDashing) return;
-    const bool mayTurnRound = IsPadAtRest();
-    const Enemies inSight = EnemiesInSight();
-    const Enemies targets = ChooseTargets(inSight, mayTurnRound);
-    if (targets.empty()) return;
-
-    closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(inSight, targets);
+    if (!closestEnemyForMeleeAttack) return;
     if (mayTurnRound && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) TurnRound();
-    AimStrikeAt(*closestEnemyForMeleeAttack);
+    AimStrikeAt(*closestEnemyForMeleeAttack); // notes his position, too
+}
+
+Enemy PlayerWeaponController::ChooseTarget(bool includesBehind) const {
+    const Enemies inSight = EnemiesInSight();
+    const Enemies targets = ChooseTargets(inSight, includesBehind);
+    return targets.empty() ? nullptr : ChooseClosestEnemyInFront(inSight, targets);
 }
 
 bool PlayerWeaponController::IsPadAtRest() const {
@@ -267,7 +282,8 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest target that no wall hides. If all are hidden, the nearest of all enemies around has to do.
+// Returns the nearest of the `targets` that no wall hides. If all are hidden, whoever is nearest around the hero has to
+// do.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     Enemies inTheOpen = targets;
     std::erase_if(inTheOpen, [&](const Enemy& enemy) {

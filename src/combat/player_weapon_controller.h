@@ -110,11 +110,11 @@ private:
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands();
-    void CountDownWaits();
-    void LiftBlocks();
+    void UpdateBlocks(bool wantsToFire);
     void FireOrRest(Firearm& gun, bool wantsToFire);
     void FireOrRaiseArms(Firearm& gun);
     void RememberTrigger(bool wantsToFire);
+    bool HasStoppedAiming() const;
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
     void ShowReload(float progress) const;
@@ -156,10 +156,12 @@ private:
     bool ReadAndRecordMelee();
     bool IsPlayerAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
+    void ShowStrike(bool followsSoon);
     void SwingArm(bool followsSoon) const;
     int HandsInUse() const;
     void PutSecondGunAway();
     void TakeSecondGunAgain();
+    Ref<DamageableObjectEnemy> ChooseTarget(bool includesBehind) const;
     Enemies EnemiesInSight() const;
     Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
     Enemies InFront(Enemies enemies) const;
@@ -173,6 +175,7 @@ private:
     void MeleeTraceAndColliderRotation();
     void PointStrikeByAim();
     void FinishMeleeAttack();
+    void ContinueStrike();
     void WindUp();
     void ReturnToPair();
 
