@@ -58,8 +58,7 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items raise their hero's maximum of health by one for every so many kills, his own and his friend's. The kills
-// are counted as long as anybody wears such an item.
+// Some items raise their hero's maximum of health by one for every so many kills. Those of his friend count, too.
 void CountKillForHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
@@ -210,7 +209,7 @@ void ComboSystem::RunOut() {
     if (canBuyTime) return BuyTimeWithShield();
     if (actualCombo > 0) {
         HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-        LoseKillsInARow();
+        LoseSpotlessUniform();
     }
     ResetCombo();
 }
@@ -224,7 +223,7 @@ void ComboSystem::BuyTimeWithShield() {
 }
 
 // A combo that runs out loses the General's challenge "Spotless uniform", but not before the first kill for that.
-void ComboSystem::LoseKillsInARow() const {
+void ComboSystem::LoseSpotlessUniform() const {
     const GameData::Challenge& spotlessUniform = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(spotlessUniform) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
@@ -335,7 +334,7 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     actualTime = FullWindow(); // which goes by these two
 }
 
-// Counts a kill for Death's and the General's challenges, and for the page's summary.
+// Counts a kill for Death's challenges, and outside secret rooms also for the General's and for the page's summary.
 void ComboSystem::AddtoStats(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -366,7 +365,7 @@ void ComboSystem::NoteLongest() {
 // Ends the combo. Called also in every frame without one, when nothing of it is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
-    if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
+    if (player->isLocalPlayer) LoseFeatOfOneCombo();
     SumUpOnHud(*player);
     LoseCombo();
     if (comboChallengeActive) ComboChallengeFailed(); // last, because it gives the hero back his combo from before
@@ -385,8 +384,8 @@ void ComboSystem::LoseCombo() {
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
-void ComboSystem::LoseFeatOfOneCombo(bool hadCombo) const {
-    const bool isOnlyFriendsAtStake = !hadCombo && SessionData::FindInstance()->hasStartedOneCombo;
+void ComboSystem::LoseFeatOfOneCombo() const {
+    const bool isOnlyFriendsAtStake = actualCombo == 0 && SessionData::FindInstance()->hasStartedOneCombo;
     if (!isOnlyFriendsAtStake) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
 }
 

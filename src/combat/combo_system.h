@@ -85,8 +85,8 @@ private:
     float Pace() const;
     void RunOut();
     void BuyTimeWithShield();
-    void LoseKillsInARow() const;
-    void LoseFeatOfOneCombo(bool hadCombo) const;
+    void LoseSpotlessUniform() const;
+    void LoseFeatOfOneCombo() const;
     void LoseCombo();
     void UpdateTimeByPotions();
     void TellPeerNowAndThen();

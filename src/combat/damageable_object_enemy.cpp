@@ -71,6 +71,12 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
+void SetLayerOfFigure(const DamageableObjectEnemy& enemy) {
+    const bool keepsLayers = enemy.overrideLayer == DamageableObjectEnemy::kKeepLayers; // each part its own
+    if (enemy.animator && !keepsLayers)
+        GameplayTools::SetChildrenLayers(enemy.animator->Object(), LayerOfFigure(enemy));
+}
+
 // Returns the enemies whom a chain of lightning has struck so far. All hits of the chain share that list.
 std::vector<Ref<DamageableObjectEnemy>>& StruckByChain(DamageInfo& hit) {
     if (!hit.enemiesHitByThisAlready)
@@ -110,8 +116,7 @@ void DamageableObjectEnemy::Start() {
     MeasureBody();
     if (isBoss && healthBar) PrepareBossBar();
     if (isElite) MakeEliteEnemy();
-    if (animator && overrideLayer != kKeepLayers)
-        GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
+    SetLayerOfFigure(*this);
     PrepareSoundWord(*this);
     RecordHowItMoves();
 }
@@ -180,8 +185,7 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy, by the hit in `lastDamageInfo`. The last boss fights on after that, but his killer is rewarded all
-// the same.
+// Kills the enemy, by the hit in `lastDamageInfo`. The last boss fights on, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);

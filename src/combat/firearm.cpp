@@ -118,8 +118,7 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: that of the enemy or hero who holds it, or of the boss in whose room it
-// stands.
+// Decides in whose name the gun's shots hurt: its holder's, or that of the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -171,7 +170,10 @@ void Firearm::InitShoot() {
 void Firearm::Update() {
     CountDownToShot();
     FireIfAsked();
-    FadeLights();
+    GunFireLightFade(); // on the hero
+    ColorElementalSprites();
+    FadeGlow();                     // at the muzzle
+    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
 // Fires if a shot was asked for and the gun is ready for it.
@@ -185,13 +187,6 @@ void Firearm::FireIfAsked() {
         FireAllDue();
     else
         FireAtRequest();
-}
-
-void Firearm::FadeLights() {
-    GunFireLightFade(); // on the hero
-    ColorElementalSprites();
-    FadeGlow();                     // at the muzzle
-    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
 // A request for a shot may have to wait (`shootCountdown`), and so may the gun after its last shot (`timeToFire`).
@@ -217,14 +212,19 @@ float Firearm::Haste() const {
     return player ? danger * HasteByHero() : danger;
 }
 
-// A hero's items help all his guns, but his slow motion and his combo only those in his hands.
+// A hero's powers and items help all his guns. Only those in his hands keep his pace when he slows down the world, and
+// fire faster with his combo.
 float Firearm::HasteByHero() const {
     const Inventory& items = *player->inventory;
+    float byPowers = overchargingModifier;
+    float itemPercent = items[Modifier::FireRate];
     const bool isInHand = isPlayerWeapon;
-    if (!isInHand) return overchargingModifier + 0.01f * items[Modifier::FireRate];
-    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
-    return overchargingModifier * player->bulletTimeModifier + 0.01f * itemPercent;
+    if (isInHand) {
+        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+        byPowers *= player->bulletTimeModifier;
+        itemPercent += combo * items[Modifier::ComboBonusFireRate];
+    }
+    return byPowers + 0.01f * itemPercent;
 }
 
 // A gun without a rate of its own fires whenever it is asked to. Only an enemy's series has pauses.
@@ -317,13 +317,13 @@ void Firearm::RefillClip() {
     if (!isFull) actualClipSize = std::min(actualClipSize + wholeShots, gunClipSize);
 }
 
-// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip.
+// What each shot brings besides projectiles: a wider fan the next time, sound, light, shells, and less in the clip.
 void Firearm::FinishShot() {
+    timeSinceShot = 0;
+    widening_ += angleShootingModifier;
     GunFireSound();
     GunFireLightActive();
     if (hasAmmoShell) AmmoShellInstantiate();
-    widening_ += angleShootingModifier;
-    timeSinceShot = 0;
     const bool hasOwnClip = handHolding != kSecondOfPair; // of a pair the first gun's clip counts for both
     if (hasOwnClip) TakeShotFromClip();
 }

@@ -197,7 +197,6 @@ private:
     // The steps of a frame.
     void CountDownToShot();
     void FireIfAsked();
-    void FadeLights();
     float Haste() const;
     float HasteByHero() const;
     void AdjustRate(bool isFiring);
@@ -224,7 +223,6 @@ private:
     void PlaceBullets();
     void ArmProjectiles();
     void ShootLikeThrower(Vec2 aim);
-    void ShootStraight(Vec2 aim);
     void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);

@@ -30,7 +30,7 @@ void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 pla
 }
 }
 
-// Fires one shot, with all that it brings. Its projectiles are in `projectilesList`, and each step here works on them.
+// Fires one shot, with all that it brings. Each step here works on the projectiles that the first has put in a list.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
@@ -62,34 +62,28 @@ void Firearm::PlaceBullets() {
     else if (isRandomDirectionShooter)
         ShootLikeThrower(aim);
     else
-        ShootStraight(aim);
+        ShootAhead(aim);
 }
 
 // Some enemies throw in a curve. What they throw leaves with the velocity that the enemy has found to hit a hero.
 void Firearm::ShootLikeThrower(Vec2 aim) {
     const Ref<RandomDirectionShooter> thrower = GetComponentInParent<RandomDirectionShooter>(kInactiveToo);
     if (!thrower)
-        ShootStraight(aim);
+        ShootAhead(aim);
     else if (isSpawningPhysicalObject)
         ShootSpinning(aim);
     else
         Throw(thrower->toShootVelocity);
 }
 
-void Firearm::ShootStraight(Vec2 aim) {
-    const bool isSpinning = isSpawningPhysicalObject && numberOfBullets == 1;
-    if (isSpinning)
-        ShootSpinning(aim);
-    else
-        ShootAhead(aim);
-}
-
 // Fires a fan, or a single projectile, along the aim.
 void Firearm::ShootAhead(Vec2 aim) {
-    if (numberOfBullets == 1)
-        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
-    else
+    if (numberOfBullets != 1)
         CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
+    else if (isSpawningPhysicalObject)
+        ShootSpinning(aim);
+    else
+        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
 }
 
 Firearm::SpeedRange Firearm::SpeedsOfShot() const {

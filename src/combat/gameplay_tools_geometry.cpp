@@ -100,8 +100,7 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true outside the room, or within `minimumDistance` of one of its openings. A negative distance allows to be
-// so far outside, as shots may.
+// Returns true outside the room, or within `minimumDistance` of an opening. A negative one allows to be so far outside.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air

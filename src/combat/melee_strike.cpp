@@ -27,7 +27,7 @@ constexpr float kHitsFrom = 0.08f, kHitsUntil = 0.2f, kIsOver = 0.28f, kPairFire
 constexpr float kBackAtAim = 0.02f; // seconds that the hand takes from the strike to its gun of a pair
 constexpr int kStrikeLayer = 8;     // of the body
 
-constexpr float kSight = 8.5f;                   // units within which a target is looked for
+constexpr float kTargetsWithin = 8.5f;           // units from the hero
 constexpr float kAbove = 1;                      // units to either side that are neither in front nor behind
 constexpr float kLevel = 1, kClose = 3;          // units: at who is hardly higher, or so near, the swing is level
 constexpr float kUpward = 45;                    // degrees
@@ -88,10 +88,8 @@ void PlayerWeaponController::StrikeOnPress() {
     const bool isWanted = (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
     if (!isWanted) return;
     FollowAimWhenTurning();
-    if (isAttackingMelee)
-        queuedMeleeAttack = true;
-    else
-        TurnAndStrike();
+    queuedMeleeAttack = isAttackingMelee;
+    if (!isAttackingMelee) TurnAndStrike();
 }
 
 // A hero in combat turns to where he aims, any other one to where he runs. A remote hero's device sends his aim.
@@ -100,7 +98,6 @@ void PlayerWeaponController::FollowAimWhenTurning() {
 }
 
 void PlayerWeaponController::TurnAndStrike() {
-    queuedMeleeAttack = false;
     owner->FlipIfNeeded();
     MeleeAttack();
 }
@@ -169,12 +166,6 @@ void PlayerWeaponController::PutSecondGunAway() {
     blockWhenDoubleHandedWeapon = true;
 }
 
-void PlayerWeaponController::TakeSecondGunAgain() {
-    if (firearms.size() < 2 || firearms[1]->Object().IsActive()) return;
-    firearms[1]->Object().SetActive(true);
-    owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
-}
-
 // Called in every frame, to continue a strike or to clear up after it.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
@@ -199,7 +190,11 @@ void PlayerWeaponController::WindUp() {
 
 // The second gun of a pair is back in its hand right after a strike, but the pair fires only a little later.
 void PlayerWeaponController::ReturnToPair() {
-    TakeSecondGunAgain();
+    const bool isSecondGunAway = firearms.size() > 1 && !firearms[1]->Object().IsActive();
+    if (isSecondGunAway) {
+        firearms[1]->Object().SetActive(true);
+        owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
+    }
     if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
@@ -223,9 +218,9 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
 }
 
 Enemy PlayerWeaponController::ChooseTarget(bool includesBehind) const {
-    const Enemies inSight = EnemiesInSight();
-    const Enemies targets = ChooseTargets(inSight, includesBehind);
-    return targets.empty() ? nullptr : ChooseClosestEnemyInFront(inSight, targets);
+    const Enemies around = EnemiesAround();
+    const Enemies targets = ChooseTargets(around, includesBehind);
+    return targets.empty() ? nullptr : ChooseClosestEnemyInFront(around, targets);
 }
 
 bool PlayerWeaponController::IsPadAtRest() const {
@@ -241,10 +236,10 @@ void PlayerWeaponController::AimStrikeAt(const DamageableObjectEnemy& enemy) {
     AimStrike(isLevel ? Vec2(Facing(), 0) : way);
 }
 
-PlayerWeaponController::Enemies PlayerWeaponController::EnemiesInSight() const {
+PlayerWeaponController::Enemies PlayerWeaponController::EnemiesAround() const {
     Enemies found;
     const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask();
-    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kSight, layers)) {
+    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kTargetsWithin, layers)) {
         const Enemy enemy = near->GetComponent<DamageableObjectEnemy>();
         if (enemy && !enemy->isDead) found.push_back(enemy);
     }
@@ -282,8 +277,7 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest of the `targets` that no wall hides. If all are hidden, whoever is nearest around the hero has to
-// do.
+// Returns the nearest of the `targets` that no wall hides. If all are hidden, it may be any enemy around the hero.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     Enemies inTheOpen = targets;
     std::erase_if(inTheOpen, [&](const Enemy& enemy) {

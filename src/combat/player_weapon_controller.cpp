@@ -43,7 +43,7 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
     }
 }
 
-// While the trigger is held, each gun of a pair fires halfway between two shots of the other. Else both would fire at
+// While the trigger is held, a gun of a pair fires halfway between two shots of the other. Else both would fire at
 // once.
 void WaitForOtherGun(Firearm& gun, const Firearm& otherGun) {
     const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
@@ -153,8 +153,7 @@ void PlayerWeaponController::UpdateBlocks(bool wantsToFire) {
     teleportBlockshooting = -1; // only the click that chose a place on the map mustn't fire there
 }
 
-// IsNewShot asks in the next frame whether in this one the player held the trigger, and whether the hero wanted to
-// fire.
+// Notes for IsNewShot in the next frame whether the player held the trigger, and whether the hero wanted to fire.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     wasJustFireInput = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
@@ -198,9 +197,10 @@ void PlayerWeaponController::LookAhead() {
 
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
-    if (crosshair) crosshair->reloadingGraphic(gun.isReloading); // for this whole frame, even if it ends now
-    const float progress = gun.isReloading ? gun.Reload(/*animate=*/true) : 1;
-    const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
+    const bool wasReloading = gun.isReloading;
+    if (crosshair) crosshair->reloadingGraphic(wasReloading); // for this whole frame, even if it ends now
+    const float progress = wasReloading ? gun.Reload(/*animate=*/true) : 1;
+    const bool isStillReloading = gun.isReloading;
     if (isStillReloading) {
         ShowReload(progress);
     } else {
@@ -265,8 +265,7 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsOfLoweredArms);
 }
 
-// Points the hero's arms at his aim now, because a shot can't wait for their own LateUpdate. Each step turns them a
-// bit.
+// Turns the hero's arms to his aim: a shot can't wait for their own LateUpdate, each call of which turns them a bit.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -350,9 +349,8 @@ void PlayerWeaponController::WaitForNextPress() {
 
 // Called while the hero doesn't fire. A charge gun that was let go of too early fires its charge as a plain shot.
 void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
-    const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
-    const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
-    RestGuns();
+    const bool wasCharging = isShooting && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
+    RestGuns(); // ends that, and takes back requests for shots
     if (!wasCharging) return;
     ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
@@ -485,11 +483,11 @@ void PlayerWeaponController::AskForKnockback() const {
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation(); // the strike follows the hero's aim
     AskForKnockback();
-    NoteWhichGunFired();
+    ReactToShots();
 }
 
-// Guns fire in their own Update, if they were asked to and are ready. So this is known only after that.
-void PlayerWeaponController::NoteWhichGunFired() {
+// Guns fire in their own Update, if they were asked to and are ready. So only after that their shots can be shown.
+void PlayerWeaponController::ReactToShots() {
     for (size_t i = 0; i < firearms.size(); ++i) {
         const bool hasJustFired = firearms[i]->didFireLastFrame; // despite its name, in this frame
         if (!hasJustFired) continue;

@@ -141,7 +141,7 @@ private:
     bool ReadAndRecordReload();
     void UpdateSpread();
     void AskForKnockback() const;
-    void NoteWhichGunFired();
+    void ReactToShots();
     void CountTimeOfPeace(bool isFighting);
     void ShowClip();
     void ShowReloadBars(bool areShown) const;
@@ -160,9 +160,8 @@ private:
     void SwingArm(bool followsSoon) const;
     int HandsInUse() const;
     void PutSecondGunAway();
-    void TakeSecondGunAgain();
     Ref<DamageableObjectEnemy> ChooseTarget(bool includesBehind) const;
-    Enemies EnemiesInSight() const;
+    Enemies EnemiesAround() const;
     Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
     Enemies InFront(Enemies enemies) const;
     bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& enemy) const;
