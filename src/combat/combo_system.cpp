@@ -230,7 +230,7 @@ void ComboSystem::LoseSpotlessUniform() const {
 }
 
 // Takes one of the hero's combo shields. With an item it bursts into a shield like that of the super power.
-void ComboSystem::SpendShield() const {
+void ComboSystem::SpendShield() {
     --player->comboShieldCounter;
     const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
     if (bursts) player->superPowerShield->Raise(/*bySuperPower=*/false);
@@ -285,7 +285,7 @@ void ComboSystem::GrowCombo(const DamageInfo& killingHit) {
     ++actualCombo;
     if (IsEvery(actualCombo, kKillsPerShield)) GainShield();
     PayRewards();
-    OpenWindow(killingHit);
+    GiveTimeForNextKill(killingHit);
     OfferFeatOfOneCombo();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->PunchComboGui(player->playerIndex);
@@ -321,7 +321,7 @@ void ComboSystem::GrowHealth(int combo) const {
 }
 
 // Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade.
-void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
+void ComboSystem::GiveTimeForNextKill(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
         const float itemPercent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);

@@ -186,8 +186,7 @@ void DamageEnemyOnContact::Hurt(DamageableObjectEnemy& enemy, const Collider& to
         enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning); // by which Kill rewards him
         enemy.Kill(push, player);
     } else {
-        const Ref<SceneObject>& ownPoint = enemy.onDeathParticlePoint;
-        const Vec3 placeOfEffects = ownPoint ? ownPoint->Position() : touched.Position();
+        const Vec3 placeOfEffects = enemy.onDeathParticlePoint ? enemy.EffectPoint() : touched.Position();
         enemy.Hit(GetFinalDamage(), push, damageInfo, placeOfEffects, player, kFullKnockback);
     }
 }
@@ -203,7 +202,7 @@ int DamageEnemyOnContact::GetFinalDamage() const {
 // Items and potions let a strike freeze, ignite or poison. Each of these ends the others, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
-    const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
+    const float healthLeft = enemy.getHealthPercentage(); // weak enemies are afflicted more easily
     if (RollsElement(items, Modifier::FreezingMelee, Modifier::FreezingPotion, healthLeft)) {
         enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player); // his items make whatever frost or fire there is last longer

@@ -66,15 +66,12 @@ void PrepareSoundWord(const DamageableObjectEnemy& enemy) {
     if (enemy.OnomaGenerator) enemy.OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
 }
 
-int LayerOfFigure(const DamageableObjectEnemy& enemy) {
-    if (enemy.overrideLayer != DamageableObjectEnemy::kOwnLayer) return enemy.overrideLayer;
-    return enemy.isBoss ? 0 : enemy.Object().layer;
-}
-
+// Puts all parts of the figure on one layer, unless its template wants them to keep their own.
 void SetLayerOfFigure(const DamageableObjectEnemy& enemy) {
-    const bool keepsLayers = enemy.overrideLayer == DamageableObjectEnemy::kKeepLayers; // each part its own
-    if (enemy.animator && !keepsLayers)
-        GameplayTools::SetChildrenLayers(enemy.animator->Object(), LayerOfFigure(enemy));
+    int layer = enemy.overrideLayer;
+    if (layer == DamageableObjectEnemy::kKeepLayers || !enemy.animator) return;
+    if (layer == DamageableObjectEnemy::kOwnLayer) layer = enemy.isBoss ? 0 : enemy.Object().layer;
+    GameplayTools::SetChildrenLayers(enemy.animator->Object(), layer);
 }
 
 // Returns the enemies whom a chain of lightning has struck so far. All hits of the chain share that list.

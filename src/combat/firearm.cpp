@@ -186,7 +186,7 @@ void Firearm::FireIfAsked() {
     else if (fireRate > 0)
         FireAllDue();
     else
-        FireAtRequest();
+        FireAtRequest(); // it has no rate of its own
 }
 
 // A request for a shot may have to wait (`shootCountdown`), and so may the gun after its last shot (`timeToFire`).
@@ -227,7 +227,7 @@ float Firearm::HasteByHero() const {
     return byPowers + 0.01f * itemPercent;
 }
 
-// A gun without a rate of its own fires whenever it is asked to. Only an enemy's series has pauses.
+// Fires whenever the gun is asked to, with pauses only in an enemy's series.
 void Firearm::FireAtRequest() {
     const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
     if (!isPausingInSeries) FireOnce();

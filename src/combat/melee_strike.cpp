@@ -169,23 +169,21 @@ void PlayerWeaponController::PutSecondGunAway() {
 // Called in every frame, to continue a strike or to clear up after it.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee) ContinueStrike();
-    if (isAttackingMelee) return;                    // it isn't over yet
+    if (isAttackingMelee) ContinueStrike(); // which may end it
+    if (isAttackingMelee) return;
     meleeWeaponCollider->SetEnabled(false);          // a strike that was broken off must not hit
     if (blockWhenDoubleHandedWeapon) ReturnToPair(); // whose second gun had made room for the strike
 }
 
-// A strike winds up, hits for a moment, and swings on.
+// A strike winds up, hits for a moment, and swings on. However long a frame is, the strike hits for a whole one.
 void PlayerWeaponController::ContinueStrike() {
-    if (isWindingUp) return WindUp();
+    if (isWindingUp) {
+        isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+        meleeWeaponCollider->SetEnabled(!isWindingUp);
+        return;
+    }
     if (timeSinceLastMeleeAttack >= kHitsUntil) meleeWeaponCollider->SetEnabled(false);
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
-}
-
-// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
-void PlayerWeaponController::WindUp() {
-    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
-    meleeWeaponCollider->SetEnabled(!isWindingUp);
 }
 
 // The second gun of a pair is back in its hand right after a strike, but the pair fires only a little later.

@@ -373,7 +373,7 @@ void PlayerWeaponController::StopRoar(Firearm& gun) const {
     if (roar) roar->GetComponent<SoundEventEmitter>()->Stop();
 }
 
-// A gun that spins stands still after a while, and then has to spin up anew.
+// A gun that spins slows down. The longer it has done so, the more time it needs to spin up again.
 void PlayerWeaponController::SlowDown(Firearm& gun) {
     gun.actualAccelerationTime += gun.acceleratingStopTimeModifier * Time::Delta();
     const bool standsStill = gun.actualAccelerationTime >= gun.accelerationTime;

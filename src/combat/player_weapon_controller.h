@@ -175,7 +175,6 @@ private:
     void PointStrikeByAim();
     void FinishMeleeAttack();
     void ContinueStrike();
-    void WindUp();
     void ReturnToPair();
 
     Vec2 meleeTraceScale{1, 1};
