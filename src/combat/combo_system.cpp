@@ -237,19 +237,17 @@ void ComboSystem::SpendShield() {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for each kill while potions work.
+// With an item the hero has more time for each kill while potions work, his own or his friend's.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime); // 0 without the item
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-        return;
+    } else if (!isPotionComboTime && secondsEach > 0) {
+        isPotionComboTime = true; // so potions that are taken later add nothing
+        potionExtendedTime = workingPotions * int(secondsEach);
     }
-    if (isPotionComboTime) return; // potions that he takes later add nothing
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    if (secondsEach <= 0) return; // he doesn't wear the item
-    isPotionComboTime = true;
-    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
 // Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.

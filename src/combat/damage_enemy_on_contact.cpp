@@ -101,12 +101,7 @@ void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
     else
-        HurtByAcid(*enemy);
-}
-
-// Unlike a strike this isn't felt by the hero, and pushes nobody.
-void DamageEnemyOnContact::HurtByAcid(DamageableObjectEnemy& enemy) const {
-    enemy.Hit(meleeDamage, /*velocity=*/{}, damageInfo, Position(), player, kNoKnockback);
+        enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
 }
 
 // Each enemy is hit only once. Walls protect from a strike, but not from acid.

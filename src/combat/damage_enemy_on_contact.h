@@ -42,7 +42,6 @@ public:
 private:
     // The steps of a hit.
     void ChipIfWall(const Collider& touched);
-    void HurtByAcid(DamageableObjectEnemy& enemy) const;
     bool CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 place) const;
     bool Reaches(Vec2 target) const;
     void StrikeEnemy(DamageableObjectEnemy& enemy, const Collider& touched);

@@ -63,8 +63,7 @@ void DamageableObjectBase::Start() {
     PrepareLooks();
     FindComponents();
     velocityFrom_ = Position();
-    const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
-    if (!isInvisible) CreateLightSource(); // else it gets one when it comes out
+    if (!GetComponentInChildren<InvisibleObject>()) CreateLightSource(); // else it gets one when it comes out
     CountAsMet();
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools

@@ -317,7 +317,7 @@ void Firearm::RefillClip() {
     if (!isFull) actualClipSize = std::min(actualClipSize + wholeShots, gunClipSize);
 }
 
-// What each shot brings besides projectiles: a wider fan the next time, sound, light, shells, and less in the clip.
+// What each shot brings besides projectiles: a wider fan next time, sound, light, shells, and a shot less in the clip.
 void Firearm::FinishShot() {
     timeSinceShot = 0;
     widening_ += angleShootingModifier;

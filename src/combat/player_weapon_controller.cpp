@@ -43,8 +43,7 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
     }
 }
 
-// While the trigger is held, a gun of a pair fires halfway between two shots of the other. Else both would fire at
-// once.
+// While the trigger is held, each gun of a pair fires halfway between two shots of the other, not together with it.
 void WaitForOtherGun(Firearm& gun, const Firearm& otherGun) {
     const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
     if (!firesWhileHeld) return;
@@ -309,7 +308,8 @@ void PlayerWeaponController::UseUpBeat() {
 
 // Returns true in the first frame of a press, or when the hero begins to fire by himself because he aims at an enemy.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool heldTriggerBefore = wasJustFireInput, wantedToFireBefore = wasShootInput; // in the last frame
+    const bool heldTriggerBefore = wasJustFireInput; // in the last frame, like the next one
+    const bool wantedToFireBefore = wasShootInput;
     const bool hasJustPressed = HoldsTrigger() && !heldTriggerBefore;
     const bool beginsByHimself = !wantedToFireBefore && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
