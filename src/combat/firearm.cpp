@@ -350,12 +350,12 @@ float Firearm::ReloadTimeFor(int shots) const {
 // Returns how fast the hero reloads; 1 is usual. Items add to what shields and powers give; the skill multiplies all.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
-    const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
-    const float combo = 1 + percentPerShield * float(player->comboShieldCounter) / 100;
+    const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3; // 5 a level for three shields
+    const float byShields = 1 + percentPerShield * float(player->comboShieldCounter) / 100;
     const Ref<BulletTime> slowMotion = player->GetComponent<BulletTime>();
     const float haste = slowMotion && slowMotion->isActive ? slowMotion->reloadspeedModifier : 1;
     const float items = 0.01f * ItemValue(player, Modifier::ReloadSpeed);
-    return skill * (combo * overchargingModifier * haste + items);
+    return skill * (byShields * overchargingModifier * haste + items);
 }
 
 // Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.

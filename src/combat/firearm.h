@@ -219,7 +219,7 @@ private:
     };
     SpeedRange SpeedsOfShot() const;
     Vec2 RollVelocity(Vec2 aim) const;
-    float Arc() const;
+    float ArcOfFan() const;
     void PlaceBullets();
     void ArmProjectiles();
     void ShootLikeThrower(Vec2 aim);

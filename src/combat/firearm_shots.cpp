@@ -100,7 +100,7 @@ Vec2 Firearm::RollVelocity(Vec2 aim) const {
 
 void Firearm::ShootAllAround() {
     const float turn = Random(-angleSpread, angleSpread);
-    CreateFan({turn, turn + (fullAngle ? 360 : Arc())}, SpeedsOfShot());
+    CreateFan({turn, turn + (fullAngle ? 360 : ArcOfFan())}, SpeedsOfShot());
 }
 
 void Firearm::ShootSideBySide(Vec2 aim) {
@@ -131,15 +131,15 @@ void Firearm::Throw(Vec2 velocity) {
 }
 
 // Returns the angle between the outermost shots. Each shot may widen or narrow the next fan.
-float Firearm::Arc() const {
+float Firearm::ArcOfFan() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
-// Returns the directions of a fan's outermost shots. It opens by chance, and by how unsteady the hero's gun is.
+// Rolls the directions of a fan's outermost shots. It opens by chance, and by how unsteady the hero's gun is.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
     const float byChance = fullAngle ? 0 : Random(0.f, angleSpread);
     const float byUnsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // firing without a pause brings that
-    const float half = Arc() / 2 + byChance + byUnsteadiness;
+    const float half = ArcOfFan() / 2 + byChance + byUnsteadiness;
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
