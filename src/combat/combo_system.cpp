@@ -58,8 +58,8 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items raise their hero's maximum of health by one for every so many kills, also of his friend.
-void GrowHealthByKills() {
+// Some items raise their hero's maximum of health by one for every so many kills. Those of his friend count, too.
+void CountKillForHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
         const auto wearsIt = [item](const Ref<PlatformerCharacter2D>& hero) { return ItemValue(hero, item) >= 1; };
@@ -209,7 +209,7 @@ void ComboSystem::RunOut() {
     if (canBuyTime) return BuyTimeWithShield();
     if (actualCombo > 0) {
         HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-        LoseKillsInARow();
+        LoseSpotlessUniform();
     }
     ResetCombo();
 }
@@ -223,44 +223,47 @@ void ComboSystem::BuyTimeWithShield() {
 }
 
 // A combo that runs out loses the General's challenge "Spotless uniform", but not before the first kill for that.
-void ComboSystem::LoseKillsInARow() const {
+void ComboSystem::LoseSpotlessUniform() const {
     const GameData::Challenge& spotlessUniform = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(spotlessUniform) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
 // Takes one of the hero's combo shields. With an item it bursts into a shield like that of the super power.
-void ComboSystem::SpendShield() const {
+void ComboSystem::SpendShield() {
     --player->comboShieldCounter;
     const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
     if (bursts) player->superPowerShield->Raise(/*bySuperPower=*/false);
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for each kill while potions work.
+// With an item the hero has more time for each kill while potions work, his own or his friend's.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime); // 0 without the item
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-        return;
+    } else if (!isPotionComboTime && secondsEach > 0) {
+        isPotionComboTime = true; // so potions that are taken later add nothing
+        potionExtendedTime = workingPotions * int(secondsEach);
     }
-    if (isPotionComboTime) return; // potions that he takes later add nothing
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    if (secondsEach <= 0) return; // he doesn't wear the item
-    isPotionComboTime = true;
-    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
 // Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of his last combo
     if (CanGrowCombo()) GrowCombo(killingHit);
+    CountKill(killingHit, isOfPage);
+}
+
+// Counts a kill for statistics, challenges and items.
+void ComboSystem::CountKill(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge(); // instead of as one more enemy killed
+        CountForComboChallenge(); // which may end it. Then AddtoStats counts this kill for the page
     else
         CountKillInStats();
-    GrowHealthByKills();
+    CountKillForHealth();
     if (killingHit.weaponType == WeaponType::Melee) CountForMeleeChallenges(player);
     AddtoStats(isOfPage);
     NoteLongest();
@@ -280,7 +283,7 @@ void ComboSystem::GrowCombo(const DamageInfo& killingHit) {
     ++actualCombo;
     if (IsEvery(actualCombo, kKillsPerShield)) GainShield();
     PayRewards();
-    OpenWindow(killingHit);
+    GiveTimeForNextKill(killingHit);
     OfferFeatOfOneCombo();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->PunchComboGui(player->playerIndex);
@@ -316,7 +319,7 @@ void ComboSystem::GrowHealth(int combo) const {
 }
 
 // Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade.
-void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
+void ComboSystem::GiveTimeForNextKill(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
         const float itemPercent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);
@@ -329,7 +332,7 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     actualTime = FullWindow(); // which goes by these two
 }
 
-// Counts a kill for Death's and the General's challenges, and for the page's summary.
+// Counts a kill for Death's challenges, and outside secret rooms also for the General's and for the page's summary.
 void ComboSystem::AddtoStats(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -347,19 +350,20 @@ void ComboSystem::CountForComboChallenge() {
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo if it is the longest one so far: since a challenge for a long combo began, on the page, in the run.
+// Notes the combo if it is the longest one so far: for challenges that want a long one, for the page, and for the run.
 void ComboSystem::NoteLongest() {
-    HeroStats& ofRun = SessionData::FindInstance()->heroStats;
+    // A challenge may have begun in the middle of the page, so it has its own longest combo.
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
-    const bool isLongestOnPage = actualCombo >= ofRun[StatsNames::OnPageMaxCombo];
+    HeroStats& statsOfRun = SessionData::FindInstance()->heroStats;
+    const bool isLongestOnPage = actualCombo >= statsOfRun[StatsNames::OnPageMaxCombo];
     if (isLongestOnPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
-    ofRun.CalculateMaxCombo(actualCombo);
+    statsOfRun.CalculateMaxCombo(actualCombo);
 }
 
 // Ends the combo. Called also in every frame without one, when nothing of it is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
-    if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
+    if (player->isLocalPlayer) LoseFeatOfOneCombo();
     SumUpOnHud(*player);
     LoseCombo();
     if (comboChallengeActive) ComboChallengeFailed(); // last, because it gives the hero back his combo from before
@@ -378,8 +382,8 @@ void ComboSystem::LoseCombo() {
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
-void ComboSystem::LoseFeatOfOneCombo(bool hadCombo) const {
-    const bool isOnlyFriendsAtStake = !hadCombo && SessionData::FindInstance()->hasStartedOneCombo;
+void ComboSystem::LoseFeatOfOneCombo() const {
+    const bool isOnlyFriendsAtStake = actualCombo == 0 && SessionData::FindInstance()->hasStartedOneCombo;
     if (!isOnlyFriendsAtStake) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
 }
 
@@ -438,12 +442,11 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Called when a stored run goes on. Gives the hero his combo from `tempComboSystem`, which was read from its record.
+// Called when a stored run goes on. `tempComboSystem` is the hero's combo as it was when the run was stored.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     TakeOver(tempComboSystem);
-    // Loading the page has held all combos until its first room is left. A run that was stored later goes on without.
-    const bool wereCombosHeld = tempComboSystem.isPaused;
-    if (!wereCombosHeld) Release(ComboHold::FirstRoom);
+    const bool wasHeldWhenStored = tempComboSystem.isPaused;
+    if (!wasHeldWhenStored) Release(ComboHold::FirstRoom); // for which loading the page has just held all combos
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }

@@ -43,8 +43,8 @@ public:
 
     // Counts a kill. The page's summary leaves out what isn't among the enemies met.
     void AddHit(const DamageInfo& killingHit, bool isOfPage = true);
-    void ResetCombo();        // breaks the combo and removes its shields
-    void SpendShield() const; // uses up one shield, to absorb a hit or to gain time
+    void ResetCombo();  // breaks the combo and removes its shields
+    void SpendShield(); // uses up one shield, to absorb a hit or to gain time
     void Addtime(float time);
     // To be called for each step of the combo. An item may turn every so many kills without a hit into health.
     void GrowHealth(int combo) const;
@@ -85,18 +85,19 @@ private:
     float Pace() const;
     void RunOut();
     void BuyTimeWithShield();
-    void LoseKillsInARow() const;
-    void LoseFeatOfOneCombo(bool hadCombo) const;
+    void LoseSpotlessUniform() const;
+    void LoseFeatOfOneCombo() const;
     void LoseCombo();
     void UpdateTimeByPotions();
     void TellPeerNowAndThen();
 
     // Steps of a kill.
+    void CountKill(const DamageInfo& killingHit, bool isOfPage);
     bool CanGrowCombo() const;
     void GrowCombo(const DamageInfo& killingHit);
     void GainShield();
     void PayRewards();
-    void OpenWindow(const DamageInfo& killingHit);
+    void GiveTimeForNextKill(const DamageInfo& killingHit);
     void CountForComboChallenge();
     void AddtoStats(bool isOfPage) const;
 

@@ -93,7 +93,7 @@ void DamageEnemyOnContact::Disabled() {
 
 // Called when a weapon in a hero's hand, or his acid, touches something.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
-    if (isInHand_) StrikeWall(*other);
+    if (isInHand_) ChipIfWall(*other);
     if (other->Object().tag != "Enemy") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (!enemy || !CanHit(enemy, other->Center())) return;
@@ -113,7 +113,7 @@ bool DamageEnemyOnContact::CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 
 }
 
 // A strike chips a wall only if it has met nothing before.
-void DamageEnemyOnContact::StrikeWall(const Collider& touched) {
+void DamageEnemyOnContact::ChipIfWall(const Collider& touched) {
     const bool isWall = Ammo::SurfaceOf(touched) != Ammo::Surface::Unknown;
     if (!isWall || hitDone) return;
     hitDone = true;
@@ -181,8 +181,7 @@ void DamageEnemyOnContact::Hurt(DamageableObjectEnemy& enemy, const Collider& to
         enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning); // by which Kill rewards him
         enemy.Kill(push, player);
     } else {
-        const Ref<SceneObject>& ownPoint = enemy.onDeathParticlePoint;
-        const Vec3 placeOfEffects = ownPoint ? ownPoint->Position() : touched.Position();
+        const Vec3 placeOfEffects = enemy.onDeathParticlePoint ? enemy.EffectPoint() : touched.Position();
         enemy.Hit(GetFinalDamage(), push, damageInfo, placeOfEffects, player, kFullKnockback);
     }
 }
@@ -198,7 +197,7 @@ int DamageEnemyOnContact::GetFinalDamage() const {
 // Items and potions let a strike freeze, ignite or poison. Each of these ends the others, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
-    const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
+    const float healthLeft = enemy.getHealthPercentage(); // weak enemies are afflicted more easily
     if (RollsElement(items, Modifier::FreezingMelee, Modifier::FreezingPotion, healthLeft)) {
         enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player); // his items make whatever frost or fire there is last longer

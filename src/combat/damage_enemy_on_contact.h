@@ -41,7 +41,7 @@ public:
 
 private:
     // The steps of a hit.
-    void StrikeWall(const Collider& touched);
+    void ChipIfWall(const Collider& touched);
     bool CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 place) const;
     bool Reaches(Vec2 target) const;
     void StrikeEnemy(DamageableObjectEnemy& enemy, const Collider& touched);

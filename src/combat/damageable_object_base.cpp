@@ -63,8 +63,7 @@ void DamageableObjectBase::Start() {
     PrepareLooks();
     FindComponents();
     velocityFrom_ = Position();
-    const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
-    if (!isInvisible) CreateLightSource(); // else it gets one when it comes out
+    if (!GetComponentInChildren<InvisibleObject>()) CreateLightSource(); // else it gets one when it comes out
     CountAsMet();
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
@@ -93,12 +92,11 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
 // Decides whether this is a boss or an elite, and how much health it has. An enemy of a stored run keeps his health.
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool belongsToBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies); // with all his health
-    isBoss = belongsToBoss && !isCopyOfBoss;
-    const bool keepsHealth = isHealthScaled;
-    if (!keepsHealth) ScaleHealth(/*isOfBoss=*/belongsToBoss);
-    DecideElite(); // which multiplies the health of a new elite
-    if (!keepsHealth) initialHealth = Health;
+    if (!isHealthScaled) ScaleHealth(/*isOfBoss=*/belongsToBoss);
+    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    isBoss = belongsToBoss && !isCopyOfBoss; // a copy only has a boss's health
+    DecideElite();                           // which multiplies the health of a new elite
+    if (!isHealthScaled) initialHealth = Health;
     isHealthScaled = true;
 }
 
@@ -140,16 +138,16 @@ void DamageableObjectBase::RecordPositions() {
 
 // Notes the sprites that flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
-    for (const Ref<SpriteRenderer>& sprite : ListFlashingSprites()) flashing_.push_back({sprite, sprite->material});
+    const bool listsThoseThatFlash = isHitList; // else the template lists those that don't
+    if (!listsThoseThatFlash) KeepWoundsFromFlashing();
+    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    for (const Ref<SpriteRenderer>& sprite : listsThoseThatFlash ? listed : SpritesBesides(*this, listed))
+        flashing_.push_back({sprite, sprite->material});
 }
 
-// A template lists either all sprites that flash (`isHitList`), or those that don't. Wounds join the second list here.
-std::vector<Ref<SpriteRenderer>> DamageableObjectBase::ListFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
-    if (isHitList) return listed;
+void DamageableObjectBase::KeepWoundsFromFlashing() {
     for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        listed.push_back(wound->GetComponent<SpriteRenderer>());
-    return SpritesBesides(*this, listed);
+        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -207,20 +205,24 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
 
 // When a stored run goes on, a new enemy replaces the `other`. Whatever a fight may change has to be copied here.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
+    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
     objectID = other.objectID;
     initialPosition = other.initialPosition;
+    isInsideTeleport = other.isInsideTeleport;
+    isInsideDoors = other.isInsideDoors;
+    numberOfShieldDrone = other.numberOfShieldDrone;
+    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
+    CopyRankAndHealth(other);
+    CopyStatusEffects(other);
+    StandInFor(other);
+}
+
+void DamageableObjectBase::CopyRankAndHealth(const DamageableObjectBase& other) {
     isSpawn = other.isSpawn;
     isElite = other.isElite;
     Health = other.Health;
     initialHealth = other.initialHealth;
     isHealthScaled = other.isHealthScaled;
-    isInsideTeleport = other.isInsideTeleport;
-    isInsideDoors = other.isInsideDoors;
-    numberOfShieldDrone = other.numberOfShieldDrone;
-    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
-    CopyStatusEffects(other);
-    StandInFor(other);        // which copies what the page's statistics and contracts have noted of it
-    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
 void DamageableObjectBase::CopyStatusEffects(const DamageableObjectBase& other) {

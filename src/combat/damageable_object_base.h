@@ -166,6 +166,7 @@ private:
         Asset<Material> material; // the renderer's own material, kept during a flash
     };
 
+    void CopyRankAndHealth(const DamageableObjectBase& other);
     void CopyStatusEffects(const DamageableObjectBase& other);
 
     // The steps of Start.
@@ -178,7 +179,7 @@ private:
     void RecordPositions();
     void DecideElite();
     void NoteFlashingSprites();
-    std::vector<Ref<SpriteRenderer>> ListFlashingSprites();
+    void KeepWoundsFromFlashing();
     bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
     void SetUpAnimators();

@@ -66,18 +66,27 @@ void PrepareSoundWord(const DamageableObjectEnemy& enemy) {
     if (enemy.OnomaGenerator) enemy.OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
 }
 
-int LayerOfFigure(const DamageableObjectEnemy& enemy) {
-    if (enemy.overrideLayer != DamageableObjectEnemy::kOwnLayer) return enemy.overrideLayer;
-    return enemy.isBoss ? 0 : enemy.Object().layer;
+// Puts all parts of the figure on one layer, unless its template wants them to keep their own.
+void SetLayerOfFigure(const DamageableObjectEnemy& enemy) {
+    int layer = enemy.overrideLayer;
+    if (layer == DamageableObjectEnemy::kKeepLayers || !enemy.animator) return;
+    if (layer == DamageableObjectEnemy::kOwnLayer) layer = enemy.isBoss ? 0 : enemy.Object().layer;
+    GameplayTools::SetChildrenLayers(enemy.animator->Object(), layer);
 }
 
-// A chain of lightning has come to one more enemy. Each one before him makes it less likely that it jumps on.
-void ContinueChain(DamageNearbyEnemies& lightning, DamageableObjectEnemy& enemy, DamageInfo& hit) {
-    auto& reached = hit.enemiesHitByThisAlready; // a list that all hits of the chain share
-    if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
-    lightning.nextJumpProbablity -= kLessLikely * int(reached->size());
-    const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
-    if (isNew) reached->push_back(enemy);
+// Returns the enemies whom a chain of lightning has struck so far. All hits of the chain share that list.
+std::vector<Ref<DamageableObjectEnemy>>& StruckByChain(DamageInfo& hit) {
+    if (!hit.enemiesHitByThisAlready)
+        hit.enemiesHitByThisAlready = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
+    return *hit.enemiesHitByThisAlready;
+}
+
+// The more enemies a chain of lightning has struck before this one, the less likely it jumps on from him.
+void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
+    std::vector<Ref<DamageableObjectEnemy>>& struck = StruckByChain(hit);
+    lightning.nextJumpProbablity -= kLessLikely * int(struck.size());
+    const bool isNew = std::ranges::count(struck, Ref(enemy)) == 0;
+    if (isNew) struck.push_back(enemy);
 }
 
 // With some items a kill also sets off lightning or a blast.
@@ -104,8 +113,7 @@ void DamageableObjectEnemy::Start() {
     MeasureBody();
     if (isBoss && healthBar) PrepareBossBar();
     if (isElite) MakeEliteEnemy();
-    if (animator && overrideLayer != kKeepLayers)
-        GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
+    SetLayerOfFigure(*this);
     PrepareSoundWord(*this);
     RecordHowItMoves();
 }
@@ -147,7 +155,7 @@ void DamageableObjectEnemy::Update() {
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {}); // which counts for the first hero
 }
 
-// Called in each frame. When the player has changed the quality of lights, the sprites' default material is replaced.
+// Called in each frame, but replaces the sprites' materials only after the player has changed the quality of lights.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return; // a flash has materials of its own, and has to end first
@@ -174,12 +182,11 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy. The last boss fights on without health, but his killer is rewarded all the same.
+// Kills the enemy, by the hit in `lastDamageInfo`. The last boss fights on, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    const DamageInfo& killingHit = lastDamageInfo; // noted by whoever hurt it last
-    EnemyKilledMessage::Send(*this, velocity, *killer, killingHit);
+    EnemyKilledMessage::Send(*this, velocity, *killer, /*killingHit=*/lastDamageInfo);
     KillRewards::CountHow(*this, *killer); // before the kill, while it still burns or is frozen
     DamageableObjectBase::Kill(velocity, killer);
     ShowAndRewardKill(*this, *killer);
@@ -190,7 +197,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightnin
                                                    const Ref<PlatformerCharacter2D>& player, DamageInfo hit) {
     lightning.sourcePlayer = player;
     lightning.originalTargetEnemy = *this;
-    if (lightning.singleLighting) ContinueChain(lightning, *this, hit);
+    if (lightning.singleLighting) AddToChain(*this, lightning, hit);
     lightning.damageInfo = hit;
     lightning.damageInfo.type = DamageType::Electric;
 }

@@ -118,16 +118,16 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: an enemy's, a hero's, or that of the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt: its holder's, or that of the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool keepsSource = bool(player); // a turret has given it to its gun together with the hero
+    const bool isOfBoss = !player && room && room->HasBoss(); // a hero's turret keeps the source that it was given
     if (enemyAbove)
         damageSource = enemyAbove->damageInfo.source;
     else if (heroAbove)
         damageSource = DamageSource::Player;
-    else if (!keepsSource && room && room->HasBoss())
+    else if (isOfBoss)
         damageSource = room->chosenBoss;
 }
 
@@ -170,27 +170,23 @@ void Firearm::InitShoot() {
 void Firearm::Update() {
     CountDownToShot();
     FireIfAsked();
-    FadeLights();
+    GunFireLightFade(); // on the hero
+    ColorElementalSprites();
+    FadeGlow();                     // at the muzzle
+    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
 // Fires if a shot was asked for and the gun is ready for it.
 void Firearm::FireIfAsked() {
     didFireLastFrame = false;
     const bool hasToFire = shoot && shootCountdown < 0 && !Time::IsPaused();
-    if (timeDependentRate) RampUpRate(hasToFire); // first, because the next shot may be due earlier then
+    if (timeDependentRate) AdjustRate(hasToFire); // first, because the next shot may be due earlier then
     if (!hasToFire)
         Rest();
     else if (fireRate > 0)
         FireAllDue();
     else
-        FireAtRequest();
-}
-
-void Firearm::FadeLights() {
-    GunFireLightFade(); // on the hero
-    ColorElementalSprites();
-    FadeGlow();                     // at the muzzle
-    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
+        FireAtRequest(); // it has no rate of its own
 }
 
 // A request for a shot may have to wait (`shootCountdown`), and so may the gun after its last shot (`timeToFire`).
@@ -203,7 +199,7 @@ void Firearm::CountDownToShot() {
 }
 
 // Some guns fire more shots a second, the longer they fire. While they rest they lose that again.
-void Firearm::RampUpRate(bool isFiring) {
+void Firearm::AdjustRate(bool isFiring) {
     fireRate = std::min(finalFireRate, startFireRate + rateGain_);
     if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate); // the next shot needn't wait for the old rate
     const float change = Time::Delta() * fireRateTimeMultiplier;
@@ -216,17 +212,22 @@ float Firearm::Haste() const {
     return player ? danger * HasteByHero() : danger;
 }
 
-// A hero's items help all his guns, but his slow motion and his combo only those in his hands.
+// A hero's powers and items help all his guns. Only those in his hands keep his pace when he slows down the world, and
+// fire faster with his combo.
 float Firearm::HasteByHero() const {
     const Inventory& items = *player->inventory;
+    float byPowers = overchargingModifier;
+    float itemPercent = items[Modifier::FireRate];
     const bool isInHand = isPlayerWeapon;
-    if (!isInHand) return overchargingModifier + 0.01f * items[Modifier::FireRate];
-    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
-    return overchargingModifier * player->bulletTimeModifier + 0.01f * itemPercent;
+    if (isInHand) {
+        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+        byPowers *= player->bulletTimeModifier;
+        itemPercent += combo * items[Modifier::ComboBonusFireRate];
+    }
+    return byPowers + 0.01f * itemPercent;
 }
 
-// A gun without a rate of its own fires whenever it is asked to. Only an enemy's series has pauses.
+// Fires whenever the gun is asked to, with pauses only in an enemy's series.
 void Firearm::FireAtRequest() {
     const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
     if (!isPausingInSeries) FireOnce();
@@ -247,18 +248,18 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series.
+// Fires one shot. A series asks for its next shot by itself; any other shot has met the request.
 void Firearm::FireOnce() {
     didFireLastFrame = true; // despite its name: in this frame
     if (burst)
         PrepareShotOfSeries();
     else
-        shoot = false; // the request has been met
+        shoot = false;
 
     if (isPlayerWeapon) LetHeroFeelShot();
-    CreateBullets(); // which also takes the shot from the clip
+    CreateBullets(); // and takes the shot from the clip
     ShowFlash();
-    if (HasEmptiedClip()) EndSeries(); // after a reload it doesn't go on
+    if (HasEmptiedClip()) EndSeries(); // which doesn't go on after a reload
 }
 
 void Firearm::LetHeroFeelShot() {
@@ -267,12 +268,12 @@ void Firearm::LetHeroFeelShot() {
     Rumble();
 }
 
-// Called right before each shot of a series. Aims it, and decides already what comes after it.
+// Called right before each shot of a series. Aims it, and sets the gun to what comes next: another shot, or a pause.
 void Firearm::PrepareShotOfSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
-        EndSeries(); // no shot follows this one
+        EndSeries(); // this shot is still fired, but asks for no other
         timeToFire += timeBetweenBursts;
     } else {
         ++bulletInSerie;
@@ -316,13 +317,13 @@ void Firearm::RefillClip() {
     if (!isFull) actualClipSize = std::min(actualClipSize + wholeShots, gunClipSize);
 }
 
-// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip.
+// What each shot brings besides projectiles: a wider fan next time, sound, light, shells, and a shot less in the clip.
 void Firearm::FinishShot() {
+    timeSinceShot = 0;
+    widening_ += angleShootingModifier;
     GunFireSound();
     GunFireLightActive();
     if (hasAmmoShell) AmmoShellInstantiate();
-    widening_ += angleShootingModifier;
-    timeSinceShot = 0;
     const bool hasOwnClip = handHolding != kSecondOfPair; // of a pair the first gun's clip counts for both
     if (hasOwnClip) TakeShotFromClip();
 }
@@ -349,12 +350,12 @@ float Firearm::ReloadTimeFor(int shots) const {
 // Returns how fast the hero reloads; 1 is usual. Items add to what shields and powers give; the skill multiplies all.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
-    const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
-    const float combo = 1 + percentPerShield * float(player->comboShieldCounter) / 100;
+    const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3; // 5 a level for three shields
+    const float byShields = 1 + percentPerShield * float(player->comboShieldCounter) / 100;
     const Ref<BulletTime> slowMotion = player->GetComponent<BulletTime>();
     const float haste = slowMotion && slowMotion->isActive ? slowMotion->reloadspeedModifier : 1;
     const float items = 0.01f * ItemValue(player, Modifier::ReloadSpeed);
-    return skill * (combo * overchargingModifier * haste + items);
+    return skill * (byShields * overchargingModifier * haste + items);
 }
 
 // Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.
@@ -404,7 +405,7 @@ void Firearm::FinishReload() {
 float Firearm::InstantReloadStart() {
     if (!player) return kReloaded; // an enemy's gun never reloads
     SetReloadTime(kAtOnce);
-    return Reload(/*animate=*/false); // so the reload ends as soon as it has begun
+    return Reload(/*animate=*/false); // finds no time left, and so fills the clip in its first frame
 }
 
 // Items make clips larger, and a clip of one shot by twice as much.

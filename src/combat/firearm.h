@@ -197,10 +197,9 @@ private:
     // The steps of a frame.
     void CountDownToShot();
     void FireIfAsked();
-    void FadeLights();
     float Haste() const;
     float HasteByHero() const;
-    void RampUpRate(bool isFiring);
+    void AdjustRate(bool isFiring);
     void FireAtRequest();
     void FireAllDue();
     void FireOnce();
@@ -220,9 +219,10 @@ private:
     };
     SpeedRange SpeedsOfShot() const;
     Vec2 RollVelocity(Vec2 aim) const;
-    float Arc() const;
+    float ArcOfFan() const;
     void PlaceBullets();
     void ArmProjectiles();
+    void ShootLikeThrower(Vec2 aim);
     void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);

@@ -30,7 +30,7 @@ void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 pla
 }
 }
 
-// Fires one shot, with all that it brings. Its projectiles are in `projectilesList`, and each step here works on them.
+// Fires one shot, with all that it brings. Each step here works on the projectiles that the first has put in a list.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
@@ -52,29 +52,38 @@ void Firearm::ArmProjectiles() {
     if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
 }
 
-// Makes a shot's projectiles. Most guns shoot along the aim, but for some enemies a thrower finds the velocity.
+// Makes a shot's projectiles, in the way in which this gun shoots.
 void Firearm::PlaceBullets() {
-    if (!isAiming) return ShootAllAround();
     const Vec2 aim = shootingDirection.Unit();
-    if (mulitpleFirePoints) return ShootSideBySide(aim);
-
-    const Ref<RandomDirectionShooter> thrower =
-        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool firesOneThing = isSpawningPhysicalObject && (thrower || numberOfBullets == 1); // he throws one at a time
-    if (firesOneThing)
-        ShootSpinning(aim);
-    else if (thrower)
-        Throw(thrower->toShootVelocity);
+    if (!isAiming)
+        ShootAllAround();
+    else if (mulitpleFirePoints)
+        ShootSideBySide(aim);
+    else if (isRandomDirectionShooter)
+        ShootLikeThrower(aim);
     else
         ShootAhead(aim);
 }
 
+// Some enemies throw in a curve. What they throw leaves with the velocity that the enemy has found to hit a hero.
+void Firearm::ShootLikeThrower(Vec2 aim) {
+    const Ref<RandomDirectionShooter> thrower = GetComponentInParent<RandomDirectionShooter>(kInactiveToo);
+    if (!thrower)
+        ShootAhead(aim);
+    else if (isSpawningPhysicalObject)
+        ShootSpinning(aim);
+    else
+        Throw(thrower->toShootVelocity);
+}
+
 // Fires a fan, or a single projectile, along the aim.
 void Firearm::ShootAhead(Vec2 aim) {
-    if (numberOfBullets == 1)
-        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
-    else
+    if (numberOfBullets != 1)
         CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
+    else if (isSpawningPhysicalObject)
+        ShootSpinning(aim);
+    else
+        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
 }
 
 Firearm::SpeedRange Firearm::SpeedsOfShot() const {
@@ -91,7 +100,7 @@ Vec2 Firearm::RollVelocity(Vec2 aim) const {
 
 void Firearm::ShootAllAround() {
     const float turn = Random(-angleSpread, angleSpread);
-    CreateFan({turn, turn + (fullAngle ? 360 : Arc())}, SpeedsOfShot());
+    CreateFan({turn, turn + (fullAngle ? 360 : ArcOfFan())}, SpeedsOfShot());
 }
 
 void Firearm::ShootSideBySide(Vec2 aim) {
@@ -122,15 +131,15 @@ void Firearm::Throw(Vec2 velocity) {
 }
 
 // Returns the angle between the outermost shots. Each shot may widen or narrow the next fan.
-float Firearm::Arc() const {
+float Firearm::ArcOfFan() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
-// Returns the directions of a fan's outermost shots. It opens by chance, and by how unsteady the hero's gun is.
+// Rolls the directions of a fan's outermost shots. It opens by chance, and by how unsteady the hero's gun is.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
     const float byChance = fullAngle ? 0 : Random(0.f, angleSpread);
     const float byUnsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // firing without a pause brings that
-    const float half = Arc() / 2 + byChance + byUnsteadiness;
+    const float half = ArcOfFan() / 2 + byChance + byUnsteadiness;
     return {direction.Angle() - half, direction.Angle() + half};
 }
 

@@ -100,14 +100,13 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true outside the room, or within `minimumDistance` of one of its openings.
+// Returns true outside the room, or within `minimumDistance` of an opening. A negative one allows to be so far outside.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const bool isShot = minimumDistance < 0; // it may fly so far out of the room
-    if (isShot) return IsBeyondOpening(room, position, /*distance=*/-minimumDistance);
-    return IsBeyondOpening(room, position, /*distance=*/0) || IsNearOpening(room, position, minimumDistance);
+    const float allowedOutside = std::max(0.f, -minimumDistance);
+    return IsBeyondOpening(room, position, allowedOutside) || IsNearOpening(room, position, minimumDistance);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

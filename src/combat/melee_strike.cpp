@@ -27,7 +27,7 @@ constexpr float kHitsFrom = 0.08f, kHitsUntil = 0.2f, kIsOver = 0.28f, kPairFire
 constexpr float kBackAtAim = 0.02f; // seconds that the hand takes from the strike to its gun of a pair
 constexpr int kStrikeLayer = 8;     // of the body
 
-constexpr float kSight = 8.5f;                   // units within which a target is looked for
+constexpr float kTargetsWithin = 8.5f;           // units from the hero
 constexpr float kAbove = 1;                      // units to either side that are neither in front nor behind
 constexpr float kLevel = 1, kClose = 3;          // units: at who is hardly higher, or so near, the swing is level
 constexpr float kUpward = 45;                    // degrees
@@ -44,6 +44,12 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     case FryingPan: return hero.soundMeleeFryingPan;
     }
     return {};
+}
+
+// Whoever has just struck needs no hint for a while that he can.
+void DelayMeleeHint(const PlayerWeaponController& hands) {
+    const Ref<PlayerActionPopup> hints = hands.GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
+    if (hints) hints->timeSinceLastMeleeAttack = 0;
 }
 
 // The trail and the hit box hang on the hero. If he has turned round, they are mirrored back to the strike's `side`.
@@ -82,10 +88,8 @@ void PlayerWeaponController::StrikeOnPress() {
     const bool isWanted = (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
     if (!isWanted) return;
     FollowAimWhenTurning();
-    if (isAttackingMelee)
-        queuedMeleeAttack = true;
-    else
-        TurnAndStrike();
+    queuedMeleeAttack = isAttackingMelee;
+    if (!isAttackingMelee) TurnAndStrike();
 }
 
 // A hero in combat turns to where he aims, any other one to where he runs. A remote hero's device sends his aim.
@@ -94,7 +98,6 @@ void PlayerWeaponController::FollowAimWhenTurning() {
 }
 
 void PlayerWeaponController::TurnAndStrike() {
-    queuedMeleeAttack = false;
     owner->FlipIfNeeded();
     MeleeAttack();
 }
@@ -115,23 +118,25 @@ bool PlayerWeaponController::IsPlayerAiming() const {
     return !isMouseAtRest;
 }
 
-// Begins a strike, and points it at an enemy nearby. From the next frame on FinishMeleeAttack leads it to its end.
+// Begins a strike at an enemy nearby, or where the player aims. From the next frame on FinishMeleeAttack continues it.
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
+    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     isAttackingMelee = true;
     isWindingUp = true;
-    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     timeSinceLastMeleeAttack = 0;
+    ShowStrike(followsSoon);
+    PutSecondGunAway();
+    DelayMeleeHint(*this);
+    FindClosestEnemyForMeleeAttack();
+    MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
+    if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
+}
+
+void PlayerWeaponController::ShowStrike(bool followsSoon) {
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
     SwingArm(followsSoon);
-    PutSecondGunAway();
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
-        hints->timeSinceLastMeleeAttack = 0; // he needs no hint for now
-
-    FindClosestEnemyForMeleeAttack(); // and aims at him
-    MeleeTraceAndColliderRotation();
-    if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
 // Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
@@ -161,32 +166,33 @@ void PlayerWeaponController::PutSecondGunAway() {
     blockWhenDoubleHandedWeapon = true;
 }
 
-void PlayerWeaponController::TakeSecondGunAgain() {
-    if (firearms.size() < 2 || firearms[1]->Object().IsActive()) return;
-    firearms[1]->Object().SetActive(true);
-    owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
-}
-
-// Called in every frame: a strike winds up, hits for a moment, and swings on. One that was broken off must not hit.
+// Called in every frame, to continue a strike or to clear up after it.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee && isWindingUp) return WindUp();
-    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
-    const bool canStillHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
-    if (!canStillHit) meleeWeaponCollider->SetEnabled(false);
-    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
-    if (hasToReturnToPair) ReturnToPair();
+    if (isAttackingMelee) ContinueStrike(); // which may end it
+    if (isAttackingMelee) return;
+    meleeWeaponCollider->SetEnabled(false);          // a strike that was broken off must not hit
+    if (blockWhenDoubleHandedWeapon) ReturnToPair(); // whose second gun had made room for the strike
 }
 
-// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
-void PlayerWeaponController::WindUp() {
-    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
-    meleeWeaponCollider->SetEnabled(!isWindingUp);
+// A strike winds up, hits for a moment, and swings on. However long a frame is, the strike hits for a whole one.
+void PlayerWeaponController::ContinueStrike() {
+    if (isWindingUp) {
+        isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+        meleeWeaponCollider->SetEnabled(!isWindingUp);
+        return;
+    }
+    if (timeSinceLastMeleeAttack >= kHitsUntil) meleeWeaponCollider->SetEnabled(false);
+    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
 }
 
 // The second gun of a pair is back in its hand right after a strike, but the pair fires only a little later.
 void PlayerWeaponController::ReturnToPair() {
-    TakeSecondGunAgain();
+    const bool isSecondGunAway = firearms.size() > 1 && !firearms[1]->Object().IsActive();
+    if (isSecondGunAway) {
+        firearms[1]->Object().SetActive(true);
+        owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
+    }
     if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
@@ -198,19 +204,21 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Points the strike at the nearest enemy in sight. The hero also turns to him, unless the player says where he looks.
+// Finds the enemy whom the strike is meant for, if there is one, and aims it at him. The hero may turn round for that.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
-    closestEnemyForMeleeAttack = nullptr;
+    const bool strikesAhead = owner->usesPad && owner->isDashing;
+    const bool mayTurnRound = IsPadAtRest(); // else the player says where the hero looks
+    closestEnemyForMeleeAttack = strikesAhead ? nullptr : ChooseTarget(/*includesBehind=*/mayTurnRound);
     positionOfLastMeleeTarget = kNoMeleeTarget;
-    if (owner->usesPad && owner->isDashing) return;
-    const bool mayTurnRound = IsPadAtRest();
-    const Enemies inSight = EnemiesInSight();
-    const Enemies targets = ChooseTargets(inSight, mayTurnRound);
-    if (targets.empty()) return;
-
-    closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(inSight, targets);
+    if (!closestEnemyForMeleeAttack) return;
     if (mayTurnRound && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) TurnRound();
-    AimStrikeAt(*closestEnemyForMeleeAttack);
+    AimStrikeAt(*closestEnemyForMeleeAttack); // notes his position, too
+}
+
+Enemy PlayerWeaponController::ChooseTarget(bool includesBehind) const {
+    const Enemies around = EnemiesAround();
+    const Enemies targets = ChooseTargets(around, includesBehind);
+    return targets.empty() ? nullptr : ChooseClosestEnemyInFront(around, targets);
 }
 
 bool PlayerWeaponController::IsPadAtRest() const {
@@ -226,10 +234,10 @@ void PlayerWeaponController::AimStrikeAt(const DamageableObjectEnemy& enemy) {
     AimStrike(isLevel ? Vec2(Facing(), 0) : way);
 }
 
-PlayerWeaponController::Enemies PlayerWeaponController::EnemiesInSight() const {
+PlayerWeaponController::Enemies PlayerWeaponController::EnemiesAround() const {
     Enemies found;
     const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask();
-    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kSight, layers)) {
+    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kTargetsWithin, layers)) {
         const Enemy enemy = near->GetComponent<DamageableObjectEnemy>();
         if (enemy && !enemy->isDead) found.push_back(enemy);
     }
@@ -267,7 +275,7 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest target that no wall hides. If all are hidden, the nearest of all enemies around has to do.
+// Returns the nearest of the `targets` that no wall hides. If all are hidden, it may be any enemy around the hero.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     Enemies inTheOpen = targets;
     std::erase_if(inTheOpen, [&](const Enemy& enemy) {

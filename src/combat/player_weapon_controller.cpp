@@ -43,10 +43,12 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
     }
 }
 
-// A gun of a pair fires in the middle between two shots of the other one. Else both would fire within a frame.
-void KeepBetweenShotsOf(const Firearm& other, Firearm& gun) {
+// While the trigger is held, each gun of a pair fires halfway between two shots of the other, not together with it.
+void WaitForOtherGun(Firearm& gun, const Firearm& otherGun) {
+    const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
+    if (!firesWhileHeld) return;
     const float halfwayToNextShot = 0.5f / gun.fireRate;
-    gun.timeToFire = std::max(gun.timeToFire, other.timeToFire - halfwayToNextShot);
+    gun.timeToFire = std::max(gun.timeToFire, otherGun.timeToFire - halfwayToNextShot);
 }
 }
 
@@ -112,16 +114,13 @@ void PlayerWeaponController::RestHands() {
 
 // Lets the hero fire and reload for one frame.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
-    // A reload or a wait may end here, and then he can fire in the same frame.
-    ContinueReload(gun);
-    CountDownWaits();
-    if (!wantsToFire) LiftBlocks();
-
+    ContinueReload(gun); // when a reload or a block ends, he can fire in the same frame
+    UpdateBlocks(wantsToFire);
     FireOrRest(gun, wantsToFire);
-
     ReloadIfWanted(gun);
     UpdateSpread(); // by whether he has fired
     RememberTrigger(wantsToFire);
+    if (HasStoppedAiming()) blockAutoFireUntilReleased = false;
 }
 
 // Fires, unless the player doesn't want that or something keeps the hero from it.
@@ -144,38 +143,37 @@ void PlayerWeaponController::FireOrRaiseArms(Firearm& gun) {
     }
 }
 
-// After a missed beat, or a journey by the map, the hero can't fire for some seconds.
-void PlayerWeaponController::CountDownWaits() {
+// What blocks the hero's gun ends after some seconds, or when he no longer wants to fire.
+void PlayerWeaponController::UpdateBlocks(bool wantsToFire) {
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
+    if (wantsToFire) return;
+    blockshooting = false;      // some guns need a press for each shot
+    teleportBlockshooting = -1; // only the click that chose a place on the map mustn't fire there
 }
 
-// Called while the trigger isn't pulled. After a journey by the map only the click that chose the place mustn't fire.
-void PlayerWeaponController::LiftBlocks() {
-    blockshooting = false;      // with some guns he has to let go after each shot
-    teleportBlockshooting = -1; // seconds: it is over
-}
-
-// Notes at the end of a frame what IsNewShot compares the next one with.
+// Notes for IsNewShot in the next frame whether the player held the trigger, and whether the hero wanted to fire.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     wasJustFireInput = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
-    const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
-    if (hasStoppedAiming) blockAutoFireUntilReleased = false;
+}
+
+bool PlayerWeaponController::HasStoppedAiming() const {
+    return !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
 }
 
 bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// Returns the direction from the hero's hand to the crosshair. Online his friend's device reads it from the record.
+// Aims what the hero throws, and returns its direction. His friend's device throws it where this input record says.
 Vec2 PlayerWeaponController::AimThrow() {
     timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
-    Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
-    if (owner->isLocalPlayer) record.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
-    record.aimDirection = record.aimDirection.Unit();
-    record.isAimOfThrow = owner->isLocalPlayer; // the arms aim on, and must not change it before it is sent
-    return record.aimDirection;
+    Platformer2DUserControl::PlayerInput& sentInput = owner->userControl->playerInput;
+    if (owner->isLocalPlayer) sentInput.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
+    sentInput.aimDirection = sentInput.aimDirection.Unit();
+    sentInput.isAimOfThrow = owner->isLocalPlayer; // so his arms, which aim on, don't change it before it is sent
+    return sentInput.aimDirection;
 }
 
 // A hero who hasn't fought for a while lowers his arms.
@@ -198,9 +196,10 @@ void PlayerWeaponController::LookAhead() {
 
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
-    if (crosshair) crosshair->reloadingGraphic(gun.isReloading); // for this whole frame, even if it ends now
-    const float progress = gun.isReloading ? gun.Reload(/*animate=*/true) : 1;
-    const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
+    const bool wasReloading = gun.isReloading;
+    if (crosshair) crosshair->reloadingGraphic(wasReloading); // for this whole frame, even if it ends now
+    const float progress = wasReloading ? gun.Reload(/*animate=*/true) : 1;
+    const bool isStillReloading = gun.isReloading;
     if (isStillReloading) {
         ShowReload(progress);
     } else {
@@ -265,7 +264,7 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsOfLoweredArms);
 }
 
-// A shot can't wait for the arms' own LateUpdate. Each step raises the muzzle a little, so lowered arms need several.
+// Turns the hero's arms to his aim: a shot can't wait for their own LateUpdate, each call of which turns them a bit.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -296,10 +295,10 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     if (!IsNewShot() || !IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // it is ready at once
     Shoot();
-    gun.actualClipSize = kRhythmClip;
+    gun.actualClipSize = kRhythmClip; // the gun takes this shot from it later, so it is never empty at the next beat
     isShooting = true;
     UseUpBeat();
-    blockAutoFireUntilReleased = true; // by whoever fires only because he aims at an enemy
+    blockAutoFireUntilReleased = true; // who fires only because he aims at an enemy has to stop aiming first
 }
 
 // Called for each shot or strike on the beat. Until the next beat IsOnFreshBeat allows no other.
@@ -307,10 +306,12 @@ void PlayerWeaponController::UseUpBeat() {
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
 
-// A press is always a new shot. A hero who fires by himself, because he aims at an enemy, has to stop aiming first.
+// Returns true in the first frame of a press, or when the hero begins to fire by himself because he aims at an enemy.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool hasJustPressed = HoldsTrigger() && !wasJustFireInput;
-    const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
+    const bool heldTriggerBefore = wasJustFireInput; // in the last frame, like the next one
+    const bool wantedToFireBefore = wasShootInput;
+    const bool hasJustPressed = HoldsTrigger() && !heldTriggerBefore;
+    const bool beginsByHimself = !wantedToFireBefore && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
 }
 
@@ -348,9 +349,8 @@ void PlayerWeaponController::WaitForNextPress() {
 
 // Called while the hero doesn't fire. A charge gun that was let go of too early fires its charge as a plain shot.
 void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
-    const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
-    const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
-    RestGuns();
+    const bool wasCharging = isShooting && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
+    RestGuns(); // ends that, and takes back requests for shots
     if (!wasCharging) return;
     ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
@@ -373,7 +373,7 @@ void PlayerWeaponController::StopRoar(Firearm& gun) const {
     if (roar) roar->GetComponent<SoundEventEmitter>()->Stop();
 }
 
-// A gun that spins stands still after a while, and then has to spin up anew.
+// A gun that spins slows down. The longer it has done so, the more time it needs to spin up again.
 void PlayerWeaponController::SlowDown(Firearm& gun) {
     gun.actualAccelerationTime += gun.acceleratingStopTimeModifier * Time::Delta();
     const bool standsStill = gun.actualAccelerationTime >= gun.accelerationTime;
@@ -406,16 +406,14 @@ void PlayerWeaponController::RequestShots() {
         AimAndRequestShot(0); // it is the only one
 }
 
-// Asks that gun of a pair for a shot whose turn it is. It stays its turn until LateUpdate notes that it has fired.
+// The guns of a pair fire in turn, so this asks the one for a shot that didn't fire last.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstGun ? kSecondGun : kFirstGun;
-    Firearm& gun = *firearms.at(next);
-    const Firearm& other = *firearms.at(lastFirearmShoot);
-    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
-    const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
-    if (isRevolver && next == kFirstGun)
-        firearms[kSecondGun]->timeToFire = kRevolverLag; // it fires right after this one
-    if (!isRevolver && firesWhileHeld) KeepBetweenShotsOf(other, gun);
+    const bool areRevolvers = firearms.at(next)->weaponType == WeaponType::Revolver;
+    if (!areRevolvers)
+        WaitForOtherGun(*firearms[next], *firearms.at(lastFirearmShoot));
+    else if (next == kFirstGun)
+        firearms[kSecondGun]->timeToFire = kRevolverLag; // the second one fires right after the first
     AimAndRequestShot(next);
 }
 
@@ -485,11 +483,11 @@ void PlayerWeaponController::AskForKnockback() const {
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation(); // the strike follows the hero's aim
     AskForKnockback();
-    NoteWhichGunFired();
+    ReactToShots();
 }
 
-// Guns fire in their own Update, if they were asked to and are ready. So this is known only after that.
-void PlayerWeaponController::NoteWhichGunFired() {
+// Guns fire in their own Update, if they were asked to and are ready. So only after that their shots can be shown.
+void PlayerWeaponController::ReactToShots() {
     for (size_t i = 0; i < firearms.size(); ++i) {
         const bool hasJustFired = firearms[i]->didFireLastFrame; // despite its name, in this frame
         if (!hasJustFired) continue;

@@ -110,11 +110,11 @@ private:
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands();
-    void CountDownWaits();
-    void LiftBlocks();
+    void UpdateBlocks(bool wantsToFire);
     void FireOrRest(Firearm& gun, bool wantsToFire);
     void FireOrRaiseArms(Firearm& gun);
     void RememberTrigger(bool wantsToFire);
+    bool HasStoppedAiming() const;
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
     void ShowReload(float progress) const;
@@ -141,7 +141,7 @@ private:
     bool ReadAndRecordReload();
     void UpdateSpread();
     void AskForKnockback() const;
-    void NoteWhichGunFired();
+    void ReactToShots();
     void CountTimeOfPeace(bool isFighting);
     void ShowClip();
     void ShowReloadBars(bool areShown) const;
@@ -156,11 +156,12 @@ private:
     bool ReadAndRecordMelee();
     bool IsPlayerAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
+    void ShowStrike(bool followsSoon);
     void SwingArm(bool followsSoon) const;
     int HandsInUse() const;
     void PutSecondGunAway();
-    void TakeSecondGunAgain();
-    Enemies EnemiesInSight() const;
+    Ref<DamageableObjectEnemy> ChooseTarget(bool includesBehind) const;
+    Enemies EnemiesAround() const;
     Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
     Enemies InFront(Enemies enemies) const;
     bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& enemy) const;
@@ -173,7 +174,7 @@ private:
     void MeleeTraceAndColliderRotation();
     void PointStrikeByAim();
     void FinishMeleeAttack();
-    void WindUp();
+    void ContinueStrike();
     void ReturnToPair();
 
     Vec2 meleeTraceScale{1, 1};
