@@ -89,7 +89,7 @@ private:
     void UpdateLockTimes();
     void KeepLockWhileJumping();
     Vec2 AimWithHelp();
-    void TurnAndFireToward(Vec2 wantedAim);
+    void FireAndTurnToward(Vec2 wantedAim);
     void DecideToFire();
     bool FiresByThumb() const;
     bool HasAimSettled() const;
@@ -107,9 +107,10 @@ private:
     static bool PointsAtSomebodyNear(const Search& search);
     void ConsiderEnemies(Search& search, const Level& room);
     void Consider(Search& search, Candidate target);
+    void StopFiringAt(const Ref<DamageableObjectEnemy>& enemy);
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
-    Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
+    Candidate DescribeLostTarget() const;
     bool IsMeant(const Search& search, const Candidate& target) const;
     Outcome TryShot(const Search& search, const Candidate& target) const;
     bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;

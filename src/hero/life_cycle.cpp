@@ -93,20 +93,20 @@ void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
     const bool takesPart = Object().IsActive();
-    if (takesPart) BeginAnew();
+    if (takesPart) ComeIn();
 }
 
-// In a room the hero can be played, and in the menu he rests. Neither old dust nor old protection goes with him.
-void PlatformerCharacter2D::BeginAnew() {
+// Lets the hero be played in a room, and rest in the menu.
+void PlatformerCharacter2D::ComeIn() {
     const bool isInRoom = World::IsInRoom();
     SetEnabled(isInRoom);
     if (isInRoom)
         BeginRoom();
     else
         RestInMenu();
-    TakeDustOfWorld();
+    TakeDustOfWorld(); // which his feet raise: each comic book has dust of its own
     ShowHealthBar();
-    isInvulnerable = false;
+    isInvulnerable = false; // what protected him stays behind
 }
 
 // Only who takes part comes back from the menu. The other one rests on.
@@ -136,19 +136,25 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together. Called again when the player has chosen the other figure, which has parts and hands of its
-// own.
+// Puts the hero together before he is first seen. Called again when he gets the other figure, whose hands need the gear
+// anew. Whoever does that also dresses him.
 void PlatformerCharacter2D::Initialize() {
+    const bool isFirstTime = !hasBeenInitialized;
+    PrepareBody();
+    ShowChosenFigure();
+    if (isFirstTime) TakeLookOfProfile();
+    TakeChosenGear();
+    hasBeenInitialized = true;
+}
+
+// Finds and prepares what the hero has with either figure.
+void PlatformerCharacter2D::PrepareBody() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
     FindParts();
     PrepareMovement();
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
-    ShowChosenFigure();
-    if (!hasBeenInitialized) TakeLookOfProfile(); // later the caller dresses him
-    TakeChosenGear();                             // into the hands of that figure
-    hasBeenInitialized = true;
 }
 
 void PlatformerCharacter2D::TakeLookOfProfile() {
@@ -166,7 +172,7 @@ void PlatformerCharacter2D::TakeCrosshair() {
 // Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
     LockBoughtWeapons();
-    if (power == Powers::None) power = Powers::IceBlast; // until the run begins, and ResetSuperPower reads the choice
+    if (power == Powers::None) power = Powers::IceBlast; // the chosen one comes with the run (ResetSuperPower)
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
@@ -209,15 +215,18 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!hasRecord) ResetHealth(); // before his gear, which may add to it
     ResetCondition();
     ResetWeapons();
-    if (hasRecord) {
+    if (hasRecord)
         GoOnAsStored();
-    } else {
-        isDead = false;
-        SetTeleportUsagesCounter();
-    }
+    else
+        BeginNewRun();
     StopIfThere(fxPlayerDead);
     DisableComboAura();
     ShowHealthBar();
+}
+
+void PlatformerCharacter2D::BeginNewRun() {
+    isDead = false;
+    SetTeleportUsagesCounter();
 }
 
 // Lets the hero live on as his record says. He may have been stored without health: then he dies now, unless he was
@@ -259,11 +268,15 @@ void PlatformerCharacter2D::ResetCondition() {
     ForgetLastRun();
     if (comicCloud) Destroy(comicCloud);
     StopMoving();
-    const bool isHeldByWindow = Time::Scale() == 0;
+    const bool isHeldByWindow = Time::Scale() == 0; // which pauses the game
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true);                           // a dead hero has none
-    const bool areModifiersMissing = inventory && inventory->modifiers.empty(); // until the inventory has started
-    if (areModifiersMissing) inventory->RecalculateModifiers();
+    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
+    CalculateMissingModifiers();
+}
+
+// What the hero's items do is unknown until his inventory has started, which may be later than this.
+void PlatformerCharacter2D::CalculateMissingModifiers() {
+    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
 }
 
 void PlatformerCharacter2D::ForgetLastRun() {

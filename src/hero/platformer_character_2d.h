@@ -55,6 +55,7 @@ private:
     PlatformerCharacter2D& Hero() override { return *this; }
     void HangFiguresOnPivot();
     void FindParts();
+    void PrepareBody();
     void TakeCrosshair();
     void TakeLookOfProfile();
     void TakeChosenGear();
@@ -62,15 +63,15 @@ private:
 
     // Steps of LevelStart.
     void WakeFromMenu();
-    void BeginAnew();
+    void ComeIn();
     void RestInMenu();
     void BeginRoom();
 
     // His part of a stored run.
-    void UpdateStoredCharges();
+    void UpdateNotedCharges();
     void StartNewPowers();
     void NoteCharges();
-    void RestoreCharges();
+    void TakeNotedCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();
 
@@ -78,9 +79,11 @@ private:
     void ResetFigure();
     void ResetHealth();
     void ResetCondition();
+    void CalculateMissingModifiers();
     void ForgetLastRun();
     void ResetWeapons();
     void TakeStoredItemsLater();
+    void BeginNewRun();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 

@@ -44,7 +44,7 @@ void PlatformerCharacter2D::Update() {
         UpdateWhileSeen();
 }
 
-// Also does this for a hero who has just died, as long as he is still there.
+// Called in each frame in which the hero is seen: while he lives, and for a moment after his death.
 void PlatformerCharacter2D::UpdateWhileSeen() {
     UpdateMovementOnceAFrame();
     BlockHeldButtons();

@@ -21,6 +21,12 @@ Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
     return CommonTools::FindInHierarchy(Ref<SceneObject>(hero.Object()), "UpperBody", /*containsName=*/false,
                                         /*activeOnly=*/true);
 }
+
+// Right at the hero a mouse may be behind his middle. The arm doesn't bend back to it, but points up or down.
+Vec2 WithoutBendingBack(Vec2 aim, float facing) {
+    const bool isBehindHim = aim.x * facing < 0;
+    return isBehindHim ? Vec2(0, aim.y) : aim;
+}
 }
 
 // Each arm is animated on a layer of its own. That with the second gun of a pair is known by the name of its animation.
@@ -93,15 +99,11 @@ Vec2 ArmRotation::FindAim() const {
 // about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
     using aim_assist::ChooseByDistance; // which lets one way turn into the other little by little
-    const Vec2 fromShoulder = target - shoulder, fromMuzzle = target - muzzle, fromMiddle = target - middle;
-    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
-    Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm);
-
-    // Right at the hero the mouse may be behind his middle. The arm doesn't bend backward, so it points up or down.
+    const Vec2 fromShoulder = target - shoulder, fromMiddle = target - middle;
+    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, target - muzzle);
+    const Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm.Unit());
     const bool isAtHero = fromMiddle.Length() < kMiddleToArm.ends;
-    const bool isBehindHim = aim.x * facing < 0;
-    if (isAtHero && isBehindHim) aim.x = 0;
-    return aim;
+    return isAtHero ? WithoutBendingBack(aim, facing) : aim;
 }
 
 // Shows the arm in the direction of the aim, whatever the body does.
@@ -115,15 +117,15 @@ void ArmRotation::Point(Vec2 aim) {
 
 // Tells the arm's animation the angle of the aim. The arm hangs on the upper body, so what the body leans is taken off.
 void ArmRotation::SetAngle(Vec2 aim) {
-    const float lean = OnFigure(upperBody->WorldRotation().Signed());
-    animatedRotation->targetAngle = Rotation(OnFigure(aim.Angle()) - lean);
+    const float lean = AngleOnFigure(upperBody->WorldRotation().Signed());
+    animatedRotation->targetAngle = Rotation(AngleOnFigure(aim.Angle()) - lean);
     const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0;
     animatedRotation->forceAnimatorUpdate = isOrWasLeaning; // then ShowPose doesn't wait for the animator
     previousUpperBodyRotation = lean;
 }
 
 // Turns an angle of the room into one of the hero's figure. While that is mirrored, all its angles count the other way.
-float ArmRotation::OnFigure(float angleInRoom) const {
+float ArmRotation::AngleOnFigure(float angleInRoom) const {
     const bool isMirrored = character->anim->Object().WorldScale().x < 0;
     return isMirrored ? -angleInRoom : angleInRoom;
 }

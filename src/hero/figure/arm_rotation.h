@@ -38,7 +38,7 @@ private:
     void TurnHeroToward(Vec2 aim);
     void Point(Vec2 aim);
     void SetAngle(Vec2 aim);
-    float OnFigure(float angleInRoom) const;
+    float AngleOnFigure(float angleInRoom) const;
     void ShowArm();
     void LowerArm();
 };

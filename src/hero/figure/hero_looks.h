@@ -113,7 +113,7 @@ private:
     void FindPartsOfFigure(const SceneObject& figure);
     void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
-    void TakeSparks();
+    void HideSparksOfShield();
     void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
@@ -121,7 +121,7 @@ private:
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
     void PutBodyOnFigures(int choice);
-    void TakeSkinOfBody();
+    void ChooseSkinForBody();
     void TakeBackChosenSkin();
     void SetSkin(int color);
     void EndDashDust();
