@@ -156,12 +156,12 @@ void Crosshair::Update() {
 void Crosshair::UpdateInPlay() {
     ApplyDeveloperModes(); // before the rest, because they may choose a pad and its help
     ShowPartsForDevice();
-    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
-    if (hasOtherGun) FindFirePoint();
+    const bool isGunGone = !firePoint || !firePoint->IsActive(); // he has another one in hand
+    if (isGunGone) FindFirePoint();
     AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     const bool isFriends = !player->isLocalPlayer;
     if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // as he aims on his own device
-    FollowAim();
+    FollowAim();                                                                 // which has turned by now
     ShowComboShields();
 }
 
@@ -330,7 +330,7 @@ struct Crosshair::Search {
     float bestScore = std::numeric_limits<float>::max();
 };
 
-// Returns the aim at the enemy whom the player most likely means, or else where he points himself.
+// Returns the aim at the enemy whom the player most likely means, and locks it on him, or else where the player points.
 Vec2 Crosshair::AimWithHelp() {
     const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
     const Vec2 pointed = saysNothing ? WayAhead() : rawAimInput;
@@ -362,11 +362,16 @@ Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted) {
     search.cone = aim_assist::Cone(search.mode, !IsStickHeld(), search.hasBoss, isLocked);
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
-    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
-    search.shoulder = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
+    search.shoulder = FindShoulder();
     const auto& guns = player->playerWeaponController->firearms;
     if (!guns.empty()) search.MeasureShots(*guns[0]); // the second one of a pair shoots alike
     return search;
+}
+
+// Returns where the arm with the gun begins. For a gun without an arm that is its muzzle.
+Vec2 Crosshair::FindShoulder() {
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
+    return armRotation ? armRotation->Position() : firePoint->Position();
 }
 
 // Finds out how fast the gun's shots fly, and how fast they fall.
@@ -452,7 +457,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget() const {
 }
 
 // Returns whether the target is in reach, and near enough to the direction in which the stick points. An enemy whom the
-// aim already follows may be in any direction. Crates and gold are always aimed at on purpose.
+// aim already follows may be in any direction. But crates and gold must be pointed at, even then.
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
@@ -548,12 +553,9 @@ void Crosshair::LockOnTo(const Candidate& target) {
 // the screen for it, and for a moment after that.
 void Crosshair::DecideToFire() {
     const bool hasPlayerAimed = IsStickHeld() && HasAimSettled();
-    if (hasPlayerAimed || FiresByThumb()) {
-        autoFireFire = true;
-        NoteShot();
-    } else {
-        autoFireFire = MayKeepFiring();
-    }
+    const bool isToldToFire = hasPlayerAimed || FiresByThumb();
+    if (isToldToFire) NoteShot();
+    autoFireFire = isToldToFire || MayKeepFiring();
     autoFireCooldown -= Time::UnscaledDelta();
 }
 

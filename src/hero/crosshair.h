@@ -104,6 +104,7 @@ private:
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     Vec2 WayAhead() const;
     Search BeginSearch(const Level& room, Vec2 wanted);
+    Vec2 FindShoulder();
     static bool PointsAtSomebodyNear(const Search& search);
     void ConsiderEnemies(Search& search, const Level& room);
     void Consider(Search& search, Candidate target);

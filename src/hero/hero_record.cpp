@@ -75,13 +75,13 @@ void RestoreHealthAndCombo(PlatformerCharacter2D& hero, const StoredHero& stored
     ComboSystem::RefreshShieldIcons(hero.playerIndex);
 }
 
-// Keeps what the hero wears and holds until ResetPlayer, which follows, has taken away what he has now.
+// Keeps what the stored hero wears and holds until ResetPlayer has taken away what this one has now.
 void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
     hero.inventory->readInventoryJson = stored.items;
     hero.playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
 }
 
-// Gives the hero all that his record says, except for the charges of his powers.
+// Gives the hero all that his record says, except for the charges of his powers. His gear follows with ResetPlayer.
 void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
     hero.savedPlayerPosition = stored.position;
     PlaceHero(hero, stored.position); // before the rest, because it ends what he was doing
@@ -141,7 +141,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
     return living ? living->Position() : Position();
 }
 
-// Returns the parts of his record, in the order in which StoredHero reads them.
+// Returns the texts of his record, in the order in which StoredHero reads them. The charges are those noted last.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
     StoredCounters counters;
     CopyCommonValues(*this, counters);

@@ -88,11 +88,11 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins. Whoever takes part begins anew there.
+// Called whenever a room or the menu begins. Whoever takes part comes in there.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
-    const bool takesPart = Object().IsActive();
+    const bool takesPart = Object().IsActive(); // else he is switched off, and wasn't woken
     if (takesPart) ComeIn();
 }
 
@@ -157,6 +157,7 @@ void PlatformerCharacter2D::PrepareBody() {
     StopIfThere(fxPlayerMove);
 }
 
+// Lets the hero look as the profile says. That needs the parts of his figures, and his own copy of the choices.
 void PlatformerCharacter2D::TakeLookOfProfile() {
     TakeFigures();
     CreateCustomizationValuesList();

@@ -117,7 +117,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
-    ReadWeaponSwap();                           // also in a window that compares guns
+    SwapWeaponsIfAsked();                       // also in a window that compares guns
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (character->isInControl) ControlHero();
 }
@@ -149,7 +149,7 @@ void Platformer2DUserControl::LateUpdate() {
 }
 
 // Swaps the guns at the press of a button, or because a friend has done so on his own device.
-void Platformer2DUserControl::ReadWeaponSwap() {
+void Platformer2DUserControl::SwapWeaponsIfAsked() {
     const PlayerWeaponController& weapons = *character->playerWeaponController;
     if (character->isLocalPlayer) {
         if (PressesSwap()) UseOtherSlot();

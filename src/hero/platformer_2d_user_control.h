@@ -68,7 +68,7 @@ public:
 
 private:
     // The steps of a frame.
-    void ReadWeaponSwap();
+    void SwapWeaponsIfAsked();
     void ControlHero();
     void FollowButtons();
     bool PressesSwap() const;

@@ -54,21 +54,30 @@ void ArmRotation::GetFirePoint() {
         firePoint = playerWeaponController->firePoints[0];
 }
 
-// Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the figure.
+// Points the arm along the aim. Runs after the animators, which pose the figure.
 void ArmRotation::LateUpdate() {
     GetFirePoint();
     if (!character) GetCharacter();
     if (!CanAim()) return;
     crosshair = character->crosshair;
-    Vec2& sharedAim = character->userControl->playerInput.aimDirection; // which both devices know
-    if (character->isLocalPlayer) {
-        const Vec2 aim = FindAim().Unit();
-        if (!IsThrowWaiting()) sharedAim = aim;
-        Point(aim);
-    } else {
-        TurnHeroToward(sharedAim);
-        Point(sharedAim);
-    }
+    if (character->isLocalPlayer)
+        FollowPlayer();
+    else
+        FollowFriend();
+}
+
+// Points the arm where the player aims, and notes that for the friend's device.
+void ArmRotation::FollowPlayer() {
+    const Vec2 aim = FindAim().Unit();
+    if (!IsThrowWaiting()) character->userControl->playerInput.aimDirection = aim;
+    Point(aim);
+}
+
+// Points the arm where a friend aims on his own device.
+void ArmRotation::FollowFriend() {
+    const Vec2 aim = character->userControl->playerInput.aimDirection;
+    TurnHeroToward(aim);
+    Point(aim);
 }
 
 bool ArmRotation::CanAim() const {
@@ -76,7 +85,7 @@ bool ArmRotation::CanAim() const {
            character->IsActiveAndEnabled();
 }
 
-// The aim of a throw stays as it is until it has been sent to the other device.
+// Returns whether a throw has yet to be sent to the friend's device. Until then its aim must stay as it was noted.
 bool ArmRotation::IsThrowWaiting() const {
     return character->userControl->playerInput.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
 }

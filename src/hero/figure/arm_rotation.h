@@ -33,6 +33,8 @@ public:
 
 private:
     bool CanAim() const;
+    void FollowPlayer();
+    void FollowFriend();
     Vec2 FindAim() const;
     bool IsThrowWaiting() const;
     void TurnHeroToward(Vec2 aim);

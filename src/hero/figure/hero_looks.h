@@ -136,6 +136,7 @@ private:
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);
     void LeanIntoRun();
+    void PutShadowOn(Vec2 ground);
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
