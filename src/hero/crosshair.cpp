@@ -681,19 +681,24 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
 
 // Moves the four parts apart: with the first type into the corners, else to the left and right, up and down.
 void Crosshair::setSpread(float spread) {
-    if (crosshairType == CrosshairType::Crosshair_01) {
-        const float distance = kCornersAtRest + spread;
-        PlacePart(partA, distance, distance);
-        PlacePart(partB, -distance, distance);
-        PlacePart(partC, -distance, -distance);
-        PlacePart(partD, distance, -distance);
-    } else {
-        const float distance = kSidesAtRest + spread;
-        PlacePart(partA, -distance, 0);
-        PlacePart(partB, distance, 0);
-        PlacePart(partC, 0, distance);
-        PlacePart(partD, 0, -distance);
-    }
+    if (crosshairType == CrosshairType::Crosshair_01)
+        PlaceInCorners(kCornersAtRest + spread);
+    else
+        PlaceAtSides(kSidesAtRest + spread);
+}
+
+void Crosshair::PlaceInCorners(float distance) const {
+    PlacePart(partA, distance, distance);
+    PlacePart(partB, -distance, distance);
+    PlacePart(partC, -distance, -distance);
+    PlacePart(partD, distance, -distance);
+}
+
+void Crosshair::PlaceAtSides(float distance) const {
+    PlacePart(partA, -distance, 0);
+    PlacePart(partB, distance, 0);
+    PlacePart(partC, 0, distance);
+    PlacePart(partD, 0, -distance);
 }
 
 // Shows how full the clip is, and warns when it is nearly empty.

@@ -122,6 +122,8 @@ private:
 
     void FindParts();
     void ShowChosenType() const;
+    void PlaceInCorners(float distance) const;
+    void PlaceAtSides(float distance) const;
     void ShowColored(std::string_view partName, bool isShown, Color color) const;
     float LightAlpha() const;
     bool IsNearWantedAim(Vec2 aim) const;

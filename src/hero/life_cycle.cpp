@@ -190,12 +190,7 @@ void PlatformerCharacter2D::LockBoughtWeapons() {
 // Finds what the hero consists of, and what he needs of the game around him.
 void PlatformerCharacter2D::FindParts() {
     thisRigidbody = GetComponent<Body>();
-    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo)) {
-        if (box->isTrigger)
-            playerTrigger = box;
-        else
-            thisCollider = box;
-    }
+    FindBoxes();
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
     playerTop = Object().FindChild("Player_TopPoint");
     playerBottom = Object().FindChild("Player_BottomPoint");
@@ -205,6 +200,16 @@ void PlatformerCharacter2D::FindParts() {
     if (Ref<SceneObject> master = FindWithTag("GM")) timeManager = master->GetComponent<TimeManager>();
     if (GameMaster::mainCamera) cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
+}
+
+// The hero has a solid box (`thisCollider`), and one through which all things pass, which notices them.
+void PlatformerCharacter2D::FindBoxes() {
+    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo)) {
+        if (box->isTrigger)
+            playerTrigger = box;
+        else
+            thisCollider = box;
+    }
 }
 
 // Makes the hero ready to play. In a new run he begins with full health and the gear that the player has chosen. In a
@@ -290,13 +295,14 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with.
+// Exchanges all weapons for the ones that the player has chosen to begin with. After a restart he may get the old ones
+// back: `saveItem` keeps all that he has for then, and `saveInventoryOnly` leaves the weapons out.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
     weapons.fullAmmo();
-    const bool getsThemBackAfterRestart = saveItem && !saveInventoryOnly;
-    if (getsThemBackAfterRestart) KeepWeapons(); // as copies, with full ammo
+    const bool getsThemBack = saveItem && !saveInventoryOnly;
+    if (getsThemBack) KeepWeapons(); // as copies, with full ammo
     DestroyGuns(weapons.firearmsInBackpack);
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
@@ -312,12 +318,12 @@ void PlatformerCharacter2D::TakeStoredItemsLater() {
     GameMaster::gm->StartRoutine(Inventory::GetParsedInventoryNextFrame(stored, *this));
 }
 
-// Called when the player has chosen the other figure, which has parts and pictures of its own. Notes how that one looks
-// without items, in place of the old one.
+// Called when the hero gets the other figure, which has parts and pictures of its own. He holds the gun that he begins
+// with, and how he looks without items (`playerDefaultsItems`) is noted anew.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear();
+    playerDefaultsItems.clear(); // or GetDefaultPlayerItems would keep the pictures of the old figure
     ResetDefaultWeapon();
     Initialize();
-    GetDefaultPlayerItems(); // fills that list again
+    GetDefaultPlayerItems();
 }
 COMPONENT(PlatformerCharacter2D)

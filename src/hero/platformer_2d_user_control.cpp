@@ -278,12 +278,12 @@ bool Platformer2DUserControl::DropsByCrouch() const {
     return beginsToCrouch || hasWaited;
 }
 
-// The button for a jump lets a crouching hero drop through a one-way floor.
+// Returns whether a press of the button for a jump lets the hero drop: he must crouch on a one-way floor.
 bool Platformer2DUserControl::DropsByJumpButton() const {
     if (!character->isOnOneWayCollision) return false;
-    const bool endsCrouch = wasCrouch && !crouch; // as the keys W and Up do, with which he also jumps
-    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // so this press is a jump
-    return crouch || (endsCrouch && !dropsWithoutButton);
+    const bool hasEndedCrouch = wasCrouch && !crouch; // by this very press: the keys W and Up also steer up
+    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // then such a press is a jump
+    return crouch || (hasEndedCrouch && !dropsWithoutButton);
 }
 
 // The press that has closed a window is no jump, so the window sets `uiBlockJump`. As long as the button is held on, no

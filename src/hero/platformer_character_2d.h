@@ -55,6 +55,7 @@ private:
     PlatformerCharacter2D& Hero() override { return *this; }
     void HangFiguresOnPivot();
     void FindParts();
+    void FindBoxes();
     void PrepareBody();
     void TakeCrosshair();
     void TakeLookOfProfile();
@@ -94,6 +95,7 @@ private:
     void BlockHeldButtons();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
+    void ReturnFromBelow(float lowestFloor);
     void ReturnOutOfRock(World& world);
     void KeepHeroesApart();
     void StepAside(Vec2 fromOther);

@@ -139,19 +139,23 @@ float ArmRotation::AngleOnFigure(float angleInRoom) const {
     return isMirrored ? -angleInRoom : angleInRoom;
 }
 
-// Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered. Then its
-// rotation is switched off, which would raise it again in each frame.
+// Shows the arm as it aims. Some time after a fight it is lowered. Then its rotation is switched off, which would raise
+// it again in each frame.
 void ArmRotation::ShowArm() {
-    Animator& figure = *animatedRotation->animator;
-    const auto& guns = playerWeaponController->firearms;
-    figure.SetInt("HandHolding", guns.empty() ? Firearm::kOneHand : guns[0]->handHolding);
+    FitHandsToGun();
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
-    const bool isAiming = animatedRotation->IsEnabled();
-    if (isAiming)
+    if (animatedRotation->IsEnabled())
         animatedRotation->ShowPose();
     else
         LowerArm();
-    figure.Advance(0); // the pose of this frame is the one that is drawn
+    animatedRotation->animator->Advance(0); // the pose of this frame is the one that is drawn
+}
+
+// Guns differ in how they are held: with one hand, with both, or as a pair.
+void ArmRotation::FitHandsToGun() {
+    const auto& guns = playerWeaponController->firearms;
+    const int hands = guns.empty() ? Firearm::kOneHand : guns[0]->handHolding;
+    animatedRotation->animator->SetInt("HandHolding", hands);
 }
 
 // Begins to lower the arm when the hero has stopped aiming. Once it is on its way, nothing is left to do.

@@ -42,5 +42,6 @@ private:
     void SetAngle(Vec2 aim);
     float AngleOnFigure(float angleInRoom) const;
     void ShowArm();
+    void FitHandsToGun();
     void LowerArm();
 };

@@ -140,6 +140,7 @@ private:
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
+    void ColorGunsInHand();
     void LetStandWithGun(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
