@@ -51,16 +51,20 @@ void PlatformerCharacter2D::Created() {
     usesPad = true;             // until he has used another device
     objectID = playerIndex + 1; // the same on a friend's device
     FindCoOpMarker();
+    FindOwnComponents();
+    if (playerCenter) HangFiguresOnPivot();
+    if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
+    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
+        ears->Object().SetLocalPosition(kEars);
+}
+
+void PlatformerCharacter2D::FindOwnComponents() {
     if (!inventory) inventory = GetComponent<Inventory>();
     playerWeaponController = GetComponent<PlayerWeaponController>();
     comboSystem = GetComponent<ComboSystem>();
     thisRigidbody = GetComponent<Body>();
     vibrationsManager = GetComponent<VibrationsManager>();
     if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
-    if (playerCenter) HangFiguresOnPivot();
-    if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
-    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
-        ears->Object().SetLocalPosition(kEars);
 }
 
 // Hangs both figures on a pivot in the hero's middle, so that they turn and shrink about that. They stand where they
@@ -92,7 +96,7 @@ void PlatformerCharacter2D::Start() {
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
-    const bool takesPart = Object().IsActive(); // else he is switched off, and wasn't woken
+    const bool takesPart = Object().IsActive(); // whoever doesn't is switched off
     if (takesPart) ComeIn();
 }
 

@@ -53,6 +53,7 @@ public:
 
 private:
     PlatformerCharacter2D& Hero() override { return *this; }
+    void FindOwnComponents();
     void HangFiguresOnPivot();
     void FindParts();
     void FindBoxes();
