@@ -61,7 +61,7 @@ void HeroOnline::FollowFriend() {
         thisRigidbody->velocity = {}; // he waits where he came in
         return;
     }
-    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
+    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime; // since his last position came
     if (isOutOfTouch)
         ReleaseKeys();
     else

@@ -419,13 +419,18 @@ void HeroLooks::NoteLookWithoutItems() {
 // Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems(); // notes that look, if it isn't known yet
-    if (genderRootTransform) // helmets have hidden these,
-        for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
-    SetNeckleceActive(true); // and armour this
-    if (customBody)          // which is put on anew, as a whole
+    ShowWhatItemsHid();
+    if (customBody) // which is put on anew, as a whole
         SwapAllGraphicsSprite(ChoiceOf(Look::Body));
     else
         ShowDefaultPictures();
+}
+
+// Helmets hide the hair and what is worn in it, and armour hides the necklace.
+void HeroLooks::ShowWhatItemsHid() {
+    if (genderRootTransform)
+        for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
+    SetNeckleceActive(true);
 }
 
 // Gives each part the picture that NoteLookWithoutItems has noted for it.

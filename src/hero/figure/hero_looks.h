@@ -127,6 +127,7 @@ private:
     void EndDashDust();
     void TellHeroesApart();
     void NoteLookWithoutItems();
+    void ShowWhatItemsHid();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
     void TakeBodyOf(InventoryItem& look);

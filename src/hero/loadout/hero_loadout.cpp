@@ -53,6 +53,25 @@ int DamageOfGrenade() {
     return int(kGrenadeDamage * growthOfGuns * growthOfGuns);
 }
 
+int TeleportsForEverybody() {
+    const Ref<World> world = World::FindInstance();
+    const bool isEpilogue = world && world->worldIndex == kEpilogue;
+    return isEpilogue ? kTeleportsInEpilogue : kTeleports;
+}
+
+int BoughtTeleports() {
+    const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
+    return SkillLevel(Skill::Teleport) * (isHard ? kTeleportsAnUpgradeWhenHard : 1);
+}
+
+// Two heroes travel together, so the items of both count.
+int TeleportsOfItems() {
+    int teleports = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        teleports += int(ItemValue(hero, Modifier::Teleport));
+    return teleports;
+}
+
 // Returns a copy that waits, switched off, for the next run.
 Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
     if (!thing) return {};
@@ -204,19 +223,10 @@ void HeroLoadout::changeSuperPower(Powers& choice) {
     SetSuperPowers();
 }
 
-// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those that his and his
-// friend's items give, because they travel together.
+// Gives the hero his teleports for a new page.
 void HeroLoadout::SetTeleportUsagesCounter() {
-    const GameData& data = *GameData::FindInstance();
-    if (data.continuingLastGame) return; // the stored run says how many are left
-    const Ref<World> world = World::FindInstance();
-    const bool isEpilogue = world && world->worldIndex == kEpilogue;
-    const bool isHard = data.gameMode == GameData::GameMode::Hard;
-    const int anUpgrade = isHard ? kTeleportsAnUpgradeWhenHard : 1;
-    teleportUsagesCounter = isEpilogue ? kTeleportsInEpilogue : kTeleports;
-    teleportUsagesCounter += SkillLevel(Skill::Teleport) * anUpgrade;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
+    if (GameData::FindInstance()->continuingLastGame) return; // the stored run says how many are left
+    teleportUsagesCounter = TeleportsForEverybody() + BoughtTeleports() + TeleportsOfItems();
 }
 
 GameData::PlayerParameter& HeroLoadout::GetPlayerParameter(GameData::PlayerParameterType parameterType) {
