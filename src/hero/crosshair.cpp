@@ -159,9 +159,9 @@ void Crosshair::UpdateInPlay() {
     const bool isGunGone = !firePoint || !firePoint->IsActive(); // he has another one in hand
     if (isGunGone) FindFirePoint();
     AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
-    const bool isFriends = !player->isLocalPlayer;
-    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // as he aims on his own device
-    FollowAim();                                                                 // which has turned by now
+    // A friend aims on his own device, so what a stick here says of his hero doesn't count.
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
+    FollowAim();
     ShowComboShields();
 }
 

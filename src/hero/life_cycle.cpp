@@ -67,14 +67,14 @@ void PlatformerCharacter2D::FindOwnComponents() {
     if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
 }
 
-// Hangs both figures on a pivot in the hero's middle, so that they turn and shrink about that. They stand where they
-// did.
+// Hangs both figures on a pivot in the hero's middle (`animParent`), so that they turn and shrink about that. Between
+// them `figureFeet` lies at the hero's own place, so the figures stand where they did.
 void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
     figureFeet = SceneObject::Make("AnimParent2", animParent);
-    figureFeet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
+    figureFeet->SetLocalPosition(-animParent->LocalPosition());
     for (const char* name : {"Graphics", "Graphics_MALE"})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(figureFeet);
 }
@@ -176,13 +176,13 @@ void PlatformerCharacter2D::TakeCrosshair() {
 
 // Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
-    LockBoughtWeapons();
+    LockBoughtWeapons();                                 // until ResetDefaultWeapon has seen which ones are bought
     if (power == Powers::None) power = Powers::IceBlast; // the chosen one comes with the run (ResetSuperPower)
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
-    ResetDefaultWeapon();                                             // and unlocks what is bought
-    ResetGrenade();                                                   // which may be one of these
+    ResetDefaultWeapon();
+    ResetGrenade(); // once more, because the chosen kind may have been locked when SetSuperPowers did it
 }
 
 // Leaves only the first gun and the first grenade to choose from, which everybody has.

@@ -396,7 +396,7 @@ void Platformer2DUserControl::ProcessInput() {
         ForgetMovement();
     else
         ChooseDashDirection();
-    RoundMovement();
+    RoundMovement(); // only now, because even a slight push gives a dash its direction
     MoveHero();
     if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
     previousMousePosition = Input::Pointer();

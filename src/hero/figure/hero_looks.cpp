@@ -272,10 +272,12 @@ Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const Ref<ChooseAppearance> face = head ? FindOn<ChooseAppearance>(*head, "Base") : nullptr;
     if (!face) return nullptr;
     DressSpecialHead(*head, choice);
-    const Asset<Sprite> drawnByPlayer = DrawnHead();
-    if (drawnByPlayer) face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+    if (const Asset<Sprite> drawnByPlayer = DrawnHead()) {
+        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+        return head;
+    }
     const bool isKnownFace = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return drawnByPlayer || isKnownFace ? head : nullptr;
+    return isKnownFace ? head : nullptr;
 }
 
 Ref<SceneObject> HeroLooks::SpecialHead() const {
@@ -454,7 +456,8 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Gives the hero's body colours by which two heroes can be told apart. They are seen while he wears no vest.
+// Gives the hero's usual body the colours by which two heroes can be told apart, or its own ones while he is alone.
+// They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
     GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
