@@ -584,12 +584,16 @@ bool Crosshair::MayKeepFiring() const {
     return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
 }
 
-// Returns whether an aim is close enough to the wanted one for a shot. The first shot needs the best aim.
+// Returns whether an aim is close enough to the wanted one (`padInput`) for a shot.
 bool Crosshair::IsNearWantedAim(Vec2 aim) const {
-    float tolerance = kFirstShotTolerance;
-    if (autoFireCooldown > 0) tolerance = kNextShotTolerance;
-    if (player->playerWeaponController->hasChargingWeapon) tolerance = kAnyAim;
-    return (padInput.Unit() - aim.Unit()).Length() < tolerance;
+    return (padInput.Unit() - aim.Unit()).Length() < AimTolerance();
+}
+
+// The first shot needs the best aim. A gun that must charge may begin with that wherever it points.
+float Crosshair::AimTolerance() const {
+    if (player->playerWeaponController->hasChargingWeapon) return kAnyAim;
+    const bool hasJustFired = autoFireCooldown > 0;
+    return hasJustFired ? kNextShotTolerance : kFirstShotTolerance;
 }
 
 // Turns the present aim (`lastPadInput`) toward the wanted one (`padInput`), slower when only the help turns it.

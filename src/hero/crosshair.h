@@ -127,6 +127,7 @@ private:
     void ShowColored(std::string_view partName, bool isShown, Color color) const;
     float LightAlpha() const;
     bool IsNearWantedAim(Vec2 aim) const;
+    float AimTolerance() const;
     bool IsLockFresh() const;
     bool FollowsLock() const;
     bool IsForMouse() const;
