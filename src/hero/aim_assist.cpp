@@ -2,10 +2,10 @@
 
 namespace {
 constexpr float kAllAround = 360, kWiderForBosses = 1.75f;
-constexpr float kFarthest = 55, kFarthestBoss = 100;           // units
-constexpr float kUnhittable = 50;                              // so many times worse than a clear shot
-constexpr float kAfterRestingPlace = 100'000;                  // more than any other score
-constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
+constexpr float kFarthest = 55, kFarthestBoss = 100;       // units
+constexpr float kUnhittable = 50;                          // so many times worse than a clear shot
+constexpr float kAfterRestingPlace = 100'000;              // more than any other score
+constexpr float kAngleForAll = 2000, kAngleForLock = 1500; // degrees, beside which the real angle hardly matters
 
 Vec2 GoStraight(Vec2 from, Vec2 to, float most) {
     const Vec2 way = to - from;
@@ -17,15 +17,15 @@ Vec2 GoStraight(Vec2 from, Vec2 to, float most) {
 float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
     if (mode != aim_assist::Mode::Full) return shot.angle;
     const bool wasAimedAt = shot.isLock || shot.isDeadLock;
-    return shot.angle + (wasAimedAt ? kFullAssistForLock : kFullAssist);
+    return shot.angle + (wasAimedAt ? kAngleForLock : kAngleForAll);
 }
 }
 
-// Returns the search cone, in degrees to each side of the stick's direction. A thumb that has left the stick finds a
-// freshly locked target in any direction.
+// Returns how far off the stick's direction a target may be, in degrees to each side. When nobody holds the stick, a
+// freshly locked target is found all around, and with full help any target.
 float aim_assist::Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh) {
     if (isStickIdle && (isLockFresh || mode == Mode::Full)) return kAllAround;
-    float degrees = 35;
+    float degrees = 35; // with high or full help
     if (mode == Mode::Medium) degrees = 25;
     if (mode == Mode::Low) degrees = 10;
     return hasBoss ? degrees * kWiderForBosses : degrees;
@@ -46,7 +46,8 @@ float aim_assist::Score(Mode mode, const Shot& shot) {
     return isRestingPlace ? score : score + kAfterRestingPlace;
 }
 
-// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
+// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`. Where one of them has no
+// length, and so no direction, it goes straight.
 Vec2 aim_assist::Turn(Vec2 from, Vec2 to, float radians, float length) {
     const bool hasNoAngle = from == Vec2() || to == Vec2();
     if (hasNoAngle) return GoStraight(from, to, length);

@@ -156,18 +156,17 @@ void Crosshair::Update() {
 void Crosshair::UpdateInPlay() {
     ApplyDeveloperModes(); // before the rest, because they may choose a pad and its help
     ShowPartsForDevice();
-    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
-    if (hasOtherGun) FindFirePoint();
+    const bool isGunGone = !firePoint || !firePoint->IsActive(); // he has another one in hand
+    if (isGunGone) FindFirePoint();
     AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
+    // A friend aims on his own device, so what a stick here says of his hero doesn't count.
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
     FollowAim();
     ShowComboShields();
 }
 
-// Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick. A friend's hero always counts as
-// one with a stick (`usesPad`), because the mouse is this player's.
+// Puts the crosshair under the mouse, or where the stick has turned the aim (`lastPadInput`).
 void Crosshair::FollowAim() {
-    const bool isFriends = !player->isLocalPlayer;
-    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // instead of what a stick here says
     isUnderPointer_ = !player->usesPad;
     if (isUnderPointer_)
         FollowPointer();
@@ -211,7 +210,7 @@ void Crosshair::ShowCoopGlow() {
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
     SetShown(ammoDisplay_, IsForMouse());
-    if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
+    if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false); // UpdateAmmoBar shows it
     if (light_) light_->color.a = LightAlpha();
 }
 
@@ -240,9 +239,9 @@ void Crosshair::AimAndFireByStick() {
     if (player->usesPad && !IsStickHeld()) MirrorAimWithHero();
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
     if (isAssisted)
-        TurnAndFireToward(AimWithHelp());
+        FireAndTurnToward(AimWithHelp());
     else if (IsStickHeld())
-        TurnAndFireToward(rawAimInput);
+        FireAndTurnToward(rawAimInput);
     else
         RestAim();
 }
@@ -252,9 +251,11 @@ bool Crosshair::IsStickHeld() const {
     return rawAimInput.Length() > aim_assist::kDeadZone;
 }
 
-void Crosshair::TurnAndFireToward(Vec2 wantedAim) {
+// Brings the aim nearer to the wanted one (`padInput`). Whether the gun fires is decided first, by the aim that the
+// player sees.
+void Crosshair::FireAndTurnToward(Vec2 wantedAim) {
     padInput = wantedAim;
-    DecideToFire(); // by the aim that the player sees, before it turns on
+    DecideToFire();
     TurnAim();
 }
 
@@ -264,29 +265,31 @@ void Crosshair::RestAim() {
     if (player->usesPad && player->movementInput != 0) LevelAimWithRun();
 }
 
-// Notes how the player holds the stick that aims.
+// Notes in `rawAimInput` how the player holds the stick that aims. With full help a stick at rest says nothing at all:
+// where the hero runs or looks counts instead.
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
-    // With full help a stick at rest says nothing: where the hero runs or looks counts instead.
-    if (!IsStickHeld() && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
+    const bool isAtRest = rawAimInput.Length() <= aim_assist::kDeadZone;
+    if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
-// When the hero turns round without aiming, the aim (`lastPadInput`) goes to his other side, as high as it was. One
-// that has just come to this side by itself stays there.
+// When the hero turns round without aiming, his aim (`lastPadInput`) goes along to the other side, as high as it was.
+// But if it has changed sides since the last frame (`prevLastPadInput`), it was just turned there, and stays.
 void Crosshair::MirrorAimWithHero() {
-    const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // when TurnAim turned it last
-    if (runsTheOtherWay && !hasJustChangedSides) lastPadInput.x = -lastPadInput.x;
+    const bool isAimBehindHim = player->movementInput * lastPadInput.x < 0;
+    const bool wasOnThisSide = prevLastPadInput.x * lastPadInput.x > 0;
+    if (isAimBehindHim && wasOnThisSide) lastPadInput.x = -lastPadInput.x;
 }
 
-// Counts for how long the enemy who was aimed at last stays the preferred one.
+// Counts how long ago the aim last went to the locked enemy, and how long ago he was last aimed at alive. For a while
+// he stays the preferred one, and the gun fires on at him by itself as long as `touchscreenKeepFiringTime` is above 0.
 void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
-    previouslyTargetedEnemyTimer += seconds; // since the aim last went to him
-    timePreviousEnemyDead += seconds;        // since it did so while he lived
+    previouslyTargetedEnemyTimer += seconds;
+    timePreviousEnemyDead += seconds;
     if (player->jumpInput && IsLockFresh()) KeepLockWhileJumping();
-    touchscreenKeepFiringTime -= seconds; // for which the gun still fires at him by itself
+    touchscreenKeepFiringTime -= seconds;
 }
 
 // The thumb that jumps is the one that aims. So until it is back, the lock and the time to fire on begin anew.
@@ -299,11 +302,11 @@ void Crosshair::KeepLockWhileJumping() {
 struct Crosshair::Candidate : aim_assist::Shot {
     Ref<DamageableObjectEnemy> enemy;
     Vec2 middle;
-    bool isFollowed = false; // he may leave the cone
-    bool isInCone = false;
-    Vec2 shotBegins;   // where the line of the shot begins
-    Vec2 aim;          // the way from there to where the gun must point
-    Vec2 meetingPlace; // where he is when the shot arrives
+    bool isPointedAt = false; // by the player's stick, more or less
+    bool isFollowed = false;  // the aim stays on him, also when the stick doesn't point at him
+    Vec2 shotBegins;          // where the line of the shot begins
+    Vec2 aim;                 // the way from there to where the gun must point
+    Vec2 meetingPlace;        // where he is when the shot arrives
 };
 
 struct Crosshair::Search {
@@ -318,7 +321,8 @@ struct Crosshair::Search {
     Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
     Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
     float SecondsOfFlight(Vec2 enemy) const;
-    void PointGunAt(Candidate& target) const;
+    void FindAimAt(Candidate& target) const;
+    void CompareWithStick(Candidate& target) const;
     void MeasureShots(const Firearm& gun);
     void Offer(const Candidate& target);
 
@@ -326,7 +330,7 @@ struct Crosshair::Search {
     float bestScore = std::numeric_limits<float>::max();
 };
 
-// Returns the aim at the enemy whom the player most likely means, or else where he points himself.
+// Returns the aim at the enemy whom the player most likely means, and locks it on him, or else where the player points.
 Vec2 Crosshair::AimWithHelp() {
     const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
     const Vec2 pointed = saysNothing ? WayAhead() : rawAimInput;
@@ -358,11 +362,16 @@ Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted) {
     search.cone = aim_assist::Cone(search.mode, !IsStickHeld(), search.hasBoss, isLocked);
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
-    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
-    search.shoulder = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
+    search.shoulder = FindShoulder();
     const auto& guns = player->playerWeaponController->firearms;
     if (!guns.empty()) search.MeasureShots(*guns[0]); // the second one of a pair shoots alike
     return search;
+}
+
+// Returns where the arm with the gun begins. For a gun without an arm that is its muzzle.
+Vec2 Crosshair::FindShoulder() {
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
+    return armRotation ? armRotation->Position() : firePoint->Position();
 }
 
 // Finds out how fast the gun's shots fly, and how fast they fall.
@@ -387,23 +396,27 @@ void Crosshair::ConsiderEnemies(Search& search, const Level& room) {
         if (isAlive)
             Consider(search, DescribeEnemy(enemy));
         else if (HasJustLost(enemy))
-            Consider(search, DescribeLostTarget(enemy));
+            Consider(search, DescribeLostTarget());
     }
 }
 
 // Offers the target to the search if the player may mean it, and a shot could hit it.
 void Crosshair::Consider(Search& search, Candidate target) {
     if (!IsMeant(search, target)) return;
-    search.PointGunAt(target);
-    if (!target.isInCone && !target.isFollowed) return;
+    search.FindAimAt(target);
+    search.CompareWithStick(target); // once more, because the gun may have to point far ahead of him
+    if (!target.isPointedAt && !target.isFollowed) return;
 
     const Outcome outcome = TryShot(search, target);
     if (outcome == Outcome::Blocked) {
         target.cantBeHit = true;
-        const bool firesAtHim = target.enemy == previouslyFiredUponEnemy;
-        if (firesAtHim) previouslyFiredUponEnemy = nullptr; // else the gun would go on firing at his cover by itself
+        StopFiringAt(target.enemy); // or the gun would go on firing at his cover by itself
     }
     if (MayBeAimedAt(target, outcome)) search.Offer(target);
+}
+
+void Crosshair::StopFiringAt(const Ref<DamageableObjectEnemy>& enemy) {
+    if (previouslyFiredUponEnemy == enemy) previouslyFiredUponEnemy = nullptr;
 }
 
 // Keeps the target if it is better than the best one so far.
@@ -431,12 +444,12 @@ Crosshair::Candidate Crosshair::DescribeEnemy(const Ref<DamageableObjectEnemy>& 
 }
 
 // Describes the locked enemy by what was noted of him while he lived, because he may be destroyed by now.
-Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const {
+Crosshair::Candidate Crosshair::DescribeLostTarget() const {
     Candidate target;
-    target.enemy = enemy;
+    target.enemy = previouslyTargetedEnemy;
     target.isLock = true;
     target.isDeadLock = true;
-    target.cantBeHit = true;
+    target.cantBeHit = true; // so NoteTarget doesn't lock on to him anew
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
@@ -444,7 +457,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
 }
 
 // Returns whether the target is in reach, and near enough to the direction in which the stick points. An enemy whom the
-// aim already follows may be in any direction. Crates and gold are always aimed at on purpose.
+// aim already follows may be in any direction. But crates and gold must be pointed at, even then.
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
@@ -471,19 +484,23 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
     return shotSpeed > 0 ? distance / shotSpeed : 0;
 }
 
-// Notes how the gun must point to hit the target: ahead of one that moves, and above it when shots fall. The player may
-// point elsewhere, so it notes how far off that is, too.
-void Crosshair::Search::PointGunAt(Candidate& target) const {
-    const float seconds = SecondsOfFlight(target.middle);
-    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
-    const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds};
-    target.meetingPlace = target.middle + moveOfTarget;
+// Works out how the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+void Crosshair::Search::FindAimAt(Candidate& target) const {
     target.shotBegins = LineToward(target.middle);
     const Vec2 wayToTarget = target.middle - target.shotBegins;
     target.distance = wayToTarget.Length();
+
+    const float seconds = SecondsOfFlight(target.middle);
+    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
+    const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds}; // downward, so below 0
+    target.meetingPlace = target.middle + moveOfTarget;
     target.aim = wayToTarget + moveOfTarget - fallOfShot;
+}
+
+// Notes how far the aim at the target is from where the player points.
+void Crosshair::Search::CompareWithStick(Candidate& target) const {
     target.angle = aim_assist::AngleBetween(wanted, target.aim);
-    target.isInCone = target.angle < cone;
+    target.isPointedAt = target.angle < cone;
 }
 
 // Returns what a shot straight at the target would do now. An enemy in front of it is as good as the target.
@@ -529,28 +546,25 @@ void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
     isLockBreakable_ = target.isBreakable;
-    const bool isPointedAt = target.isInCone;
-    if (isPointedAt) stickOnLock_ = rawAimInput;
+    if (target.isPointedAt) stickOnLock_ = rawAimInput;
 }
 
 // Decides whether the gun fires by itself in this frame (`autoFireFire`): when the player has aimed or holds a thumb on
 // the screen for it, and for a moment after that.
 void Crosshair::DecideToFire() {
     const bool hasPlayerAimed = IsStickHeld() && HasAimSettled();
-    if (hasPlayerAimed || FiresByThumb()) {
-        autoFireFire = true;
-        NoteShot();
-    } else {
-        autoFireFire = MayKeepFiring();
-    }
+    const bool isToldToFire = hasPlayerAimed || FiresByThumb();
+    if (isToldToFire) NoteShot();
+    autoFireFire = isToldToFire || MayKeepFiring();
     autoFireCooldown -= Time::UnscaledDelta();
 }
 
-// After a shot the gun may fire on at the same enemy for a while, and for a moment a worse aim is good enough.
+// The gun fires at the enemy whom the aim is locked on, if there is one. What follows makes it easier to fire on at
+// him.
 void Crosshair::NoteShot() {
     previouslyFiredUponEnemy = previouslyTargetedEnemy;
-    touchscreenKeepFiringTime = kKeepFiringTime;
-    autoFireCooldown = kFireAgainTime;
+    touchscreenKeepFiringTime = kKeepFiringTime; // in which the gun fires on even when nobody aims
+    autoFireCooldown = kFireAgainTime;           // in which a worse aim is good enough
 }
 
 // With full help the gun fires as long as a thumb is on the right stick of the screen, wherever that points.
@@ -570,12 +584,16 @@ bool Crosshair::MayKeepFiring() const {
     return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
 }
 
-// Returns whether an aim is close enough to the wanted one for a shot. The first shot needs the best aim.
+// Returns whether an aim is close enough to the wanted one (`padInput`) for a shot.
 bool Crosshair::IsNearWantedAim(Vec2 aim) const {
-    float tolerance = kFirstShotTolerance;
-    if (autoFireCooldown > 0) tolerance = kNextShotTolerance;
-    if (player->playerWeaponController->hasChargingWeapon) tolerance = kAnyAim;
-    return (padInput.Unit() - aim.Unit()).Length() < tolerance;
+    return (padInput.Unit() - aim.Unit()).Length() < AimTolerance();
+}
+
+// The first shot needs the best aim. A gun that must charge may begin with that wherever it points.
+float Crosshair::AimTolerance() const {
+    if (player->playerWeaponController->hasChargingWeapon) return kAnyAim;
+    const bool hasJustFired = autoFireCooldown > 0;
+    return hasJustFired ? kNextShotTolerance : kFirstShotTolerance;
 }
 
 // Turns the present aim (`lastPadInput`) toward the wanted one (`padInput`), slower when only the help turns it.
@@ -586,8 +604,8 @@ void Crosshair::TurnAim() {
     lastPadInput = MustJumpToWantedAim(turned) ? padInput : turned;
 }
 
-// Returns whether turning takes too long, so that the aim must go to the wanted one (`padInput`) at once: `turned` is
-// how far it would get in this frame. The help alone lets it jump only to the hero's other side.
+// Turning takes time, so an aim that would still be far off after this frame (`turned`) goes to the wanted one
+// (`padInput`) at once. While the player holds no stick, it does so only to get to the hero's other side.
 bool Crosshair::MustJumpToWantedAim(Vec2 turned) const {
     const bool isOnOtherSide = padInput.x * turned.x < 0;
     if (!IsStickHeld()) return isOnOtherSide;
@@ -596,7 +614,7 @@ bool Crosshair::MustJumpToWantedAim(Vec2 turned) const {
     return isStillFarOff || mustMeetBeat;
 }
 
-// Without help the aim of an idle stick slowly becomes level, ahead of the running hero; at once if it is behind him.
+// Called while the hero runs and nobody aims. Slowly the aim becomes level, ahead of him; at once if it is behind him.
 void Crosshair::LevelAimWithRun() {
     const Vec2 run{player->movementInput, 0};
     const bool isBehindHim = run.x * lastPadInput.x < 0;
@@ -606,8 +624,8 @@ void Crosshair::LevelAimWithRun() {
         lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
-// Finds where shots leave the gun in hand; of two guns, the first. Looking through the hero's parts may find that of a
-// hidden gun, or of the second one. Then the gun itself is asked.
+// Finds where shots leave the gun in hand; of two guns, the first. The first such place among the hero's parts may be
+// that of a hidden gun, or of the second one. Then the gun itself is asked.
 void Crosshair::FindFirePoint() {
     const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
     const bool isOfHiddenGun = !firstFound || !firstFound->IsActive();
@@ -667,19 +685,24 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
 
 // Moves the four parts apart: with the first type into the corners, else to the left and right, up and down.
 void Crosshair::setSpread(float spread) {
-    if (crosshairType == CrosshairType::Crosshair_01) {
-        const float distance = kCornersAtRest + spread;
-        PlacePart(partA, distance, distance);
-        PlacePart(partB, -distance, distance);
-        PlacePart(partC, -distance, -distance);
-        PlacePart(partD, distance, -distance);
-    } else {
-        const float distance = kSidesAtRest + spread;
-        PlacePart(partA, -distance, 0);
-        PlacePart(partB, distance, 0);
-        PlacePart(partC, 0, distance);
-        PlacePart(partD, 0, -distance);
-    }
+    if (crosshairType == CrosshairType::Crosshair_01)
+        PlaceInCorners(kCornersAtRest + spread);
+    else
+        PlaceAtSides(kSidesAtRest + spread);
+}
+
+void Crosshair::PlaceInCorners(float distance) const {
+    PlacePart(partA, distance, distance);
+    PlacePart(partB, -distance, distance);
+    PlacePart(partC, -distance, -distance);
+    PlacePart(partD, distance, -distance);
+}
+
+void Crosshair::PlaceAtSides(float distance) const {
+    PlacePart(partA, -distance, 0);
+    PlacePart(partB, distance, 0);
+    PlacePart(partC, 0, distance);
+    PlacePart(partD, 0, -distance);
 }
 
 // Shows how full the clip is, and warns when it is nearly empty.

@@ -89,7 +89,7 @@ private:
     void UpdateLockTimes();
     void KeepLockWhileJumping();
     Vec2 AimWithHelp();
-    void TurnAndFireToward(Vec2 wantedAim);
+    void FireAndTurnToward(Vec2 wantedAim);
     void DecideToFire();
     bool FiresByThumb() const;
     bool HasAimSettled() const;
@@ -104,12 +104,14 @@ private:
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     Vec2 WayAhead() const;
     Search BeginSearch(const Level& room, Vec2 wanted);
+    Vec2 FindShoulder();
     static bool PointsAtSomebodyNear(const Search& search);
     void ConsiderEnemies(Search& search, const Level& room);
     void Consider(Search& search, Candidate target);
+    void StopFiringAt(const Ref<DamageableObjectEnemy>& enemy);
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
-    Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
+    Candidate DescribeLostTarget() const;
     bool IsMeant(const Search& search, const Candidate& target) const;
     Outcome TryShot(const Search& search, const Candidate& target) const;
     bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;
@@ -120,9 +122,12 @@ private:
 
     void FindParts();
     void ShowChosenType() const;
+    void PlaceInCorners(float distance) const;
+    void PlaceAtSides(float distance) const;
     void ShowColored(std::string_view partName, bool isShown, Color color) const;
     float LightAlpha() const;
     bool IsNearWantedAim(Vec2 aim) const;
+    float AimTolerance() const;
     bool IsLockFresh() const;
     bool FollowsLock() const;
     bool IsForMouse() const;

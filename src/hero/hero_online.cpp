@@ -49,7 +49,7 @@ void HeroOnline::FindCoOpMarker() {
 
 // Called in each frame for every hero. One whom a friend plays is led to where he is on the friend's device.
 void HeroOnline::ProcessRemotePosition() {
-    LetFigureCatchUp();
+    LetFigureCatchUp(); // with a hero who was put elsewhere at once
     const bool isFriend = !isLocalPlayer && !isDead;
     if (isFriend) FollowFriend();
 }
@@ -61,16 +61,16 @@ void HeroOnline::FollowFriend() {
         thisRigidbody->velocity = {}; // he waits where he came in
         return;
     }
-    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
+    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime; // since his last position came
     if (isOutOfTouch)
         ReleaseKeys();
     else
         KeepUpWithFriend();
 }
 
-// Follows the last position once, in the frame in which it has come. The message sets the time since then to 0.
+// Follows the last position once, in the frame in which it has come.
 void HeroOnline::KeepUpWithFriend() {
-    const bool hasNewPosition = remotePositionUpdatedTime == 0;
+    const bool hasNewPosition = remotePositionUpdatedTime == 0; // as the message sets it; from here on time passes
     remotePositionUpdatedTime += Time::Delta();
     timeSinceSameFloor += Time::Delta();
     if (hasNewPosition) FollowRemotePosition();

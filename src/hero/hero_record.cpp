@@ -75,13 +75,13 @@ void RestoreHealthAndCombo(PlatformerCharacter2D& hero, const StoredHero& stored
     ComboSystem::RefreshShieldIcons(hero.playerIndex);
 }
 
-// Keeps what the hero wears and holds until ResetPlayer, which follows, has taken away what he has now.
+// Keeps what the stored hero wears and holds until ResetPlayer has taken away what this one has now.
 void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
     hero.inventory->readInventoryJson = stored.items;
     hero.playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
 }
 
-// Gives the hero all that his record says, except for the charges of his powers.
+// Gives the hero all that his record says, except for the charges of his powers. His gear follows with ResetPlayer.
 void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
     hero.savedPlayerPosition = stored.position;
     PlaceHero(hero, stored.position); // before the rest, because it ends what he was doing
@@ -91,10 +91,11 @@ void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
 }
 }
 
-// Brings the charges that a record holds (onSave...) up to date with the hero's powers.
-void PlatformerCharacter2D::UpdateStoredCharges() {
-    if (isBeingRestored) return; // then they come from a record, and his powers have yet to take them up
-    StartNewPowers();            // only then are they full
+// Notes anew how full the hero's powers are (onSave...), unless his powers have yet to take up what a record says. New
+// powers are started first, because only then are they full.
+void PlatformerCharacter2D::UpdateNotedCharges() {
+    if (isBeingRestored) return;
+    StartNewPowers();
     NoteCharges();
 }
 
@@ -120,9 +121,8 @@ void PlatformerCharacter2D::StartNewPowers() {
     }
 }
 
-// Fills the hero's powers with the charges of a record (onSave...). Those that start later in this frame ask
-// `isBeingRestored`, and take them up, too.
-void PlatformerCharacter2D::RestoreCharges() {
+// Fills the hero's powers with the charges that were noted for them (onSave...).
+void PlatformerCharacter2D::TakeNotedCharges() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {
             each->availableUsages = onSaveGrenades;
@@ -132,7 +132,6 @@ void PlatformerCharacter2D::RestoreCharges() {
         }
     }
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
-    isBeingRestored = true; // until his next LateUpdate
 }
 
 // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
@@ -142,7 +141,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
     return living ? living->Position() : Position();
 }
 
-// Returns the parts of his record, in the order in which StoredHero reads them.
+// Returns the texts of his record, in the order in which StoredHero reads them. The charges are those noted last.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
     StoredCounters counters;
     CopyCommonValues(*this, counters);
@@ -155,9 +154,9 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
             ::ToJson(*comboSystem)};
 }
 
-// Returns his part of a stored run. Each text in it ends in '*'.
+// Returns the hero's part of a stored run: several texts that each end in '*', which none of them holds itself.
 std::string PlatformerCharacter2D::ToJson() {
-    UpdateStoredCharges(); // which are a part of it
+    UpdateNotedCharges(); // which are a part of it
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {
         text += part;
@@ -179,15 +178,16 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Turns this hero into the one of a stored run. His items come with the next ResetPlayer, and so do new powers: these
-// get the charges of the record, or with `keepsCharges` those that he has now.
+// Turns this hero into the one of a stored run. His items follow with the next ResetPlayer, and so do new powers. These
+// will be as full as the record says, or with `keepsCharges` as full as his powers are now.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
     if (keepsCharges)
-        UpdateStoredCharges();
+        UpdateNotedCharges();
     else
         CopyCharges(stored.counters, *this);
-    RestoreCharges();
+    TakeNotedCharges();
+    isBeingRestored = true; // until LateUpdate, so that new powers take the noted charges, too
     TakeOverRecord(*this, stored);
 }

@@ -51,26 +51,30 @@ void PlatformerCharacter2D::Created() {
     usesPad = true;             // until he has used another device
     objectID = playerIndex + 1; // the same on a friend's device
     FindCoOpMarker();
-    if (!inventory) inventory = GetComponent<Inventory>();
-    playerWeaponController = GetComponent<PlayerWeaponController>();
-    comboSystem = GetComponent<ComboSystem>();
-    thisRigidbody = GetComponent<Body>();
-    vibrationsManager = GetComponent<VibrationsManager>();
-    if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
+    FindOwnComponents();
     if (playerCenter) HangFiguresOnPivot();
     if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
     if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
         ears->Object().SetLocalPosition(kEars);
 }
 
-// Hangs both figures on a pivot in the hero's middle, so that they turn and shrink about that. They stand where they
-// did.
+void PlatformerCharacter2D::FindOwnComponents() {
+    if (!inventory) inventory = GetComponent<Inventory>();
+    playerWeaponController = GetComponent<PlayerWeaponController>();
+    comboSystem = GetComponent<ComboSystem>();
+    thisRigidbody = GetComponent<Body>();
+    vibrationsManager = GetComponent<VibrationsManager>();
+    if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
+}
+
+// Hangs both figures on a pivot in the hero's middle (`animParent`), so that they turn and shrink about that. Between
+// them `figureFeet` lies at the hero's own place, so the figures stand where they did.
 void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
     figureFeet = SceneObject::Make("AnimParent2", animParent);
-    figureFeet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
+    figureFeet->SetLocalPosition(-animParent->LocalPosition());
     for (const char* name : {"Graphics", "Graphics_MALE"})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(figureFeet);
 }
@@ -88,25 +92,25 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins. Whoever takes part begins anew there.
+// Called whenever a room or the menu begins. Whoever takes part comes in there.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
-    const bool takesPart = Object().IsActive();
-    if (takesPart) BeginAnew();
+    const bool takesPart = Object().IsActive(); // whoever doesn't is switched off
+    if (takesPart) ComeIn();
 }
 
-// In a room the hero can be played, and in the menu he rests. Neither old dust nor old protection goes with him.
-void PlatformerCharacter2D::BeginAnew() {
+// Lets the hero be played in a room, and rest in the menu.
+void PlatformerCharacter2D::ComeIn() {
     const bool isInRoom = World::IsInRoom();
     SetEnabled(isInRoom);
     if (isInRoom)
         BeginRoom();
     else
         RestInMenu();
-    TakeDustOfWorld();
+    TakeDustOfWorld(); // which his feet raise: each comic book has dust of its own
     ShowHealthBar();
-    isInvulnerable = false;
+    isInvulnerable = false; // what protected him stays behind
 }
 
 // Only who takes part comes back from the menu. The other one rests on.
@@ -136,21 +140,28 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together. Called again when the player has chosen the other figure, which has parts and hands of its
-// own.
+// Puts the hero together before he is first seen. Called again when he gets the other figure, whose hands need the gear
+// anew. Whoever does that also dresses him.
 void PlatformerCharacter2D::Initialize() {
+    const bool isFirstTime = !hasBeenInitialized;
+    PrepareBody();
+    ShowChosenFigure();
+    if (isFirstTime) TakeLookOfProfile();
+    TakeChosenGear();
+    hasBeenInitialized = true;
+}
+
+// Finds and prepares what the hero has with either figure.
+void PlatformerCharacter2D::PrepareBody() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
     FindParts();
     PrepareMovement();
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
-    ShowChosenFigure();
-    if (!hasBeenInitialized) TakeLookOfProfile(); // later the caller dresses him
-    TakeChosenGear();                             // into the hands of that figure
-    hasBeenInitialized = true;
 }
 
+// Lets the hero look as the profile says. That needs the parts of his figures, and his own copy of the choices.
 void PlatformerCharacter2D::TakeLookOfProfile() {
     TakeFigures();
     CreateCustomizationValuesList();
@@ -165,13 +176,13 @@ void PlatformerCharacter2D::TakeCrosshair() {
 
 // Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
-    LockBoughtWeapons();
-    if (power == Powers::None) power = Powers::IceBlast; // until the run begins, and ResetSuperPower reads the choice
+    LockBoughtWeapons();                                 // until ResetDefaultWeapon has seen which ones are bought
+    if (power == Powers::None) power = Powers::IceBlast; // the chosen one comes with the run (ResetSuperPower)
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
-    ResetDefaultWeapon();                                             // and unlocks what is bought
-    ResetGrenade();                                                   // which may be one of these
+    ResetDefaultWeapon();
+    ResetGrenade(); // once more, because the chosen kind may have been locked when SetSuperPowers did it
 }
 
 // Leaves only the first gun and the first grenade to choose from, which everybody has.
@@ -183,12 +194,7 @@ void PlatformerCharacter2D::LockBoughtWeapons() {
 // Finds what the hero consists of, and what he needs of the game around him.
 void PlatformerCharacter2D::FindParts() {
     thisRigidbody = GetComponent<Body>();
-    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo)) {
-        if (box->isTrigger)
-            playerTrigger = box;
-        else
-            thisCollider = box;
-    }
+    FindBoxes();
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
     playerTop = Object().FindChild("Player_TopPoint");
     playerBottom = Object().FindChild("Player_BottomPoint");
@@ -200,6 +206,16 @@ void PlatformerCharacter2D::FindParts() {
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
 }
 
+// The hero has a solid box (`thisCollider`), and one through which all things pass, which notices them.
+void PlatformerCharacter2D::FindBoxes() {
+    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo)) {
+        if (box->isTrigger)
+            playerTrigger = box;
+        else
+            thisCollider = box;
+    }
+}
+
 // Makes the hero ready to play. In a new run he begins with full health and the gear that the player has chosen. In a
 // stored run, or when he comes back into this one, he has the health and the items of his record.
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
@@ -209,15 +225,18 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!hasRecord) ResetHealth(); // before his gear, which may add to it
     ResetCondition();
     ResetWeapons();
-    if (hasRecord) {
+    if (hasRecord)
         GoOnAsStored();
-    } else {
-        isDead = false;
-        SetTeleportUsagesCounter();
-    }
+    else
+        BeginNewRun();
     StopIfThere(fxPlayerDead);
     DisableComboAura();
     ShowHealthBar();
+}
+
+void PlatformerCharacter2D::BeginNewRun() {
+    isDead = false;
+    SetTeleportUsagesCounter();
 }
 
 // Lets the hero live on as his record says. He may have been stored without health: then he dies now, unless he was
@@ -259,11 +278,15 @@ void PlatformerCharacter2D::ResetCondition() {
     ForgetLastRun();
     if (comicCloud) Destroy(comicCloud);
     StopMoving();
-    const bool isHeldByWindow = Time::Scale() == 0;
+    const bool isHeldByWindow = Time::Scale() == 0; // which pauses the game
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true);                           // a dead hero has none
-    const bool areModifiersMissing = inventory && inventory->modifiers.empty(); // until the inventory has started
-    if (areModifiersMissing) inventory->RecalculateModifiers();
+    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
+    CalculateMissingModifiers();
+}
+
+// What the hero's items do is unknown until his inventory has started, which may be later than this.
+void PlatformerCharacter2D::CalculateMissingModifiers() {
+    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
 }
 
 void PlatformerCharacter2D::ForgetLastRun() {
@@ -276,13 +299,14 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with.
+// Exchanges all weapons for the ones that the player has chosen to begin with. After a restart he may get the old ones
+// back: `saveItem` keeps all that he has for then, and `saveInventoryOnly` leaves the weapons out.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
     weapons.fullAmmo();
-    const bool getsThemBackAfterRestart = saveItem && !saveInventoryOnly;
-    if (getsThemBackAfterRestart) KeepWeapons(); // as copies, with full ammo
+    const bool getsThemBack = saveItem && !saveInventoryOnly;
+    if (getsThemBack) KeepWeapons(); // as copies, with full ammo
     DestroyGuns(weapons.firearmsInBackpack);
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
@@ -298,12 +322,12 @@ void PlatformerCharacter2D::TakeStoredItemsLater() {
     GameMaster::gm->StartRoutine(Inventory::GetParsedInventoryNextFrame(stored, *this));
 }
 
-// Called when the player has chosen the other figure, which has parts and pictures of its own. Notes how that one looks
-// without items, in place of the old one.
+// Called when the hero gets the other figure, which has parts and pictures of its own. He holds the gun that he begins
+// with, and how he looks without items (`playerDefaultsItems`) is noted anew.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear();
+    playerDefaultsItems.clear(); // or GetDefaultPlayerItems would keep the pictures of the old figure
     ResetDefaultWeapon();
     Initialize();
-    GetDefaultPlayerItems(); // fills that list again
+    GetDefaultPlayerItems();
 }
 COMPONENT(PlatformerCharacter2D)

@@ -117,21 +117,25 @@ void Platformer2DUserControl::AssignTouchRegion() {
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
-    ReadWeaponSwap();                           // also in a window that compares guns
+    SwapWeaponsIfAsked();                       // also in a window that compares guns
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
-    if (character->isInControl) ReadMoves();
+    if (character->isInControl) ControlHero();
+}
+
+// Lets the hero do what his player wants, and then move, unless a power has just taken control of him.
+void Platformer2DUserControl::ControlHero() {
+    FollowButtons();
+    KeepImmortalsAlive();
+    if (character->isInControl) ProcessInput();
 }
 
 // Crouching comes first, because it turns a jump into a drop, and a fall into a stomp.
-void Platformer2DUserControl::ReadMoves() {
+void Platformer2DUserControl::FollowButtons() {
     ReadCrouch();
     ReadJump();
     ReadStomp();
     ReadUse();
     ReadPowers();
-    KeepImmortalsAlive();
-    const bool hasPowerTakenControl = !character->isInControl; // just now
-    if (!hasPowerTakenControl) ProcessInput();
 }
 
 // Ends those presses of a friend that count only once: whoever waits for one has seen it now. The others tell what he
@@ -145,7 +149,7 @@ void Platformer2DUserControl::LateUpdate() {
 }
 
 // Swaps the guns at the press of a button, or because a friend has done so on his own device.
-void Platformer2DUserControl::ReadWeaponSwap() {
+void Platformer2DUserControl::SwapWeaponsIfAsked() {
     const PlayerWeaponController& weapons = *character->playerWeaponController;
     if (character->isLocalPlayer) {
         if (PressesSwap()) UseOtherSlot();
@@ -190,21 +194,20 @@ void Platformer2DUserControl::SwapGuns() {
 // second slot, or else in the place of the other gun.
 void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
-    const bool isForOtherHero = panel->platformerCharacter2D != character;
-    if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
-
+    const bool onlyLooksOn = character->isLocalPlayer && panel->platformerCharacter2D != character;
+    if (onlyLooksOn) return;
     const bool hasEmptySlot = panel->empty && panel->empty->IsActive(); // which the window shows
     if (hasEmptySlot)
         character->playerWeaponController->chosenSlot = kSecondSlot;
     else
-        ReplaceOtherGun();
+        ChooseOtherGunToReplace();
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
-// As long as the window is open, `chosenSlot` says which gun the new one replaces, and not which is in the hand. A
-// friend sees the same window, so his device is told.
-void Platformer2DUserControl::ReplaceOtherGun() {
-    int& slotToReplace = character->playerWeaponController->chosenSlot;
+// Lets the new gun take the place of the other one of the hero's two, once the window closes. A friend sees the same
+// window, so his device is told.
+void Platformer2DUserControl::ChooseOtherGunToReplace() {
+    int& slotToReplace = character->playerWeaponController->chosenSlot; // until then; else that of the gun in hand
     slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
     if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
 }
@@ -219,14 +222,12 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 // Finds out whether the hero shall jump, drop through the floor, or rise no further.
 void Platformer2DUserControl::ReadJump() {
     const bool isHeld = IsJumpHeld();
-    const bool isPressed = IsJumpPressed(isHeld);
     TellOfHeldJump(isHeld);
     AgeQueuedJump(isHeld);
-    NoteTimeOnOneWayFloor(); // JumpOrDrop needs it
-    JumpOrDrop(isPressed);
-    if (uiBlockJump) TakeBackJump();
+    JumpOrDrop(IsJumpPressed(isHeld));
+    if (uiBlockJump) TakeBackJump(); // a window was closed by that press
     if (!isHeld) CutRiseShort();
-    wasJumpInput = isHeld; // for the next frame
+    wasJumpInput = isHeld; // last, because the steps above ask for the last frame
 }
 
 // The hero (by `jetpack`) and the friend's device learn whether the button is held, whatever comes of it.
@@ -235,18 +236,17 @@ void Platformer2DUserControl::TellOfHeldJump(bool isHeld) {
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
 }
 
-// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him.
+// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him, and
+// then takes the order to jump back.
 void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
+    NoteTimeOnOneWayFloor(); // DropsByCrouch needs it
     fall = DropsByCrouch();
     if (fall) {
         jump = false;
-        return;
+    } else if (isJumpPressed && !character->blockJumpInput) {
+        fall = DropsByJumpButton();
+        if (!fall) jump = true;
     }
-    if (!isJumpPressed || character->blockJumpInput) return;
-    if (DropsByJumpButton())
-        fall = true;
-    else
-        jump = true;
 }
 
 // A friend's device only tells that the button is held, so there the first frame of that is the press.
@@ -278,20 +278,20 @@ bool Platformer2DUserControl::DropsByCrouch() const {
     return beginsToCrouch || hasWaited;
 }
 
-// The button for a jump lets a crouching hero drop through a one-way floor.
+// Returns whether a press of the button for a jump lets the hero drop: he must crouch on a one-way floor.
 bool Platformer2DUserControl::DropsByJumpButton() const {
     if (!character->isOnOneWayCollision) return false;
-    const bool endsCrouch = wasCrouch && !crouch; // as the keys W and Up do, with which he also jumps
-    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // so this press is a jump
-    return crouch || (endsCrouch && !dropsWithoutButton);
+    const bool hasEndedCrouch = wasCrouch && !crouch; // by this very press: the keys W and Up also steer up
+    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // then such a press is a jump
+    return crouch || (hasEndedCrouch && !dropsWithoutButton);
 }
 
-// The press that has closed a window is no jump, so the window sets `uiBlockJump`. That stays set while the button is
-// still held from before. Else the press of this frame was the one, and the next counts again.
+// The press that has closed a window is no jump, so the window sets `uiBlockJump`. As long as the button is held on, no
+// jump counts.
 void Platformer2DUserControl::TakeBackJump() {
     jump = false;
-    const bool wasHeldBefore = wasJumpInput; // in the last frame
-    if (!wasHeldBefore) uiBlockJump = false;
+    const bool wasHeldInLastFrame = wasJumpInput;
+    uiBlockJump = wasHeldInLastFrame;
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -321,7 +321,7 @@ bool Platformer2DUserControl::CanStomp() const {
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
 void Platformer2DUserControl::FallOnEnemies() {
     character->StartStomp();                          // straight down
-    character->MovePlayerToCloseEnemyWhileStomping(); // turns that fall aside, to the enemy
+    character->MovePlayerToCloseEnemyWhileStomping(); // turns that fall aside, if there is such an enemy
     character->StompPlayer();                         // does what each frame of a fall does, and may land him
     timeOnOneWayCollision = 0;                        // he may crouch there for a while before he drops on
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
@@ -389,14 +389,14 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
     }
 }
 
-// Works out where the hero runs and dashes, and lets him do that and all else that was read in this frame.
+// Works out where the hero runs and dashes, and then lets him move as his player wants.
 void Platformer2DUserControl::ProcessInput() {
     ReadDirection();
     if (MustStandStill())
         ForgetMovement();
     else
         ChooseDashDirection();
-    RoundMovement();
+    RoundMovement(); // only now, because even a slight push gives a dash its direction
     MoveHero();
     if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
     previousMousePosition = Input::Pointer();
@@ -477,8 +477,8 @@ float Platformer2DUserControl::ReadSide() {
     return 0;
 }
 
-// Returns where the thumb rests: in the middle of a stick, but anywhere on a touch screen. There the place follows a
-// thumb that goes far, so that the way back is short.
+// Returns where the thumb rests: in the middle of a stick, but anywhere on a touch screen. There the place is
+// remembered, and follows a thumb that goes far, so that the way back is short.
 float Platformer2DUserControl::FollowThumb(float thumb) {
     const float restedAt = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
     touchscreenChangeDirectionPoint = std::clamp(restedAt, thumb - kThumbRoom, thumb + kThumbRoom);
@@ -541,7 +541,7 @@ bool Platformer2DUserControl::CanDash() const {
 
 // Returns false also for a hero who is just leaving the ground, by a jump or a push, but whose feet are still near it.
 bool Platformer2DUserControl::StaysOnGround() const {
-    const bool isJumpHeld = wasJumpInput; // ReadJump has already noted it for this frame
+    const bool isJumpHeld = wasJumpInput; // in this frame: a dash begins after ReadJump has noted that
     const bool isJumpingOff = isJumpHeld && character->didActuallyJump;
     return character->isOnGround && !isJumpingOff && !character->IsThrownUp();
 }

@@ -68,13 +68,14 @@ public:
 
 private:
     // The steps of a frame.
-    void ReadWeaponSwap();
-    void ReadMoves();
+    void SwapWeaponsIfAsked();
+    void ControlHero();
+    void FollowButtons();
     bool PressesSwap() const;
     void UseOtherSlot();
     void SwapGuns();
     void ChooseSlotToReplace(const UIRoot& screens);
-    void ReplaceOtherGun();
+    void ChooseOtherGunToReplace();
     void ReadCrouch();
     bool IsCrouchHeld() const;
     float HeightOfCrouch() const;

@@ -53,8 +53,11 @@ public:
 
 private:
     PlatformerCharacter2D& Hero() override { return *this; }
+    void FindOwnComponents();
     void HangFiguresOnPivot();
     void FindParts();
+    void FindBoxes();
+    void PrepareBody();
     void TakeCrosshair();
     void TakeLookOfProfile();
     void TakeChosenGear();
@@ -62,15 +65,15 @@ private:
 
     // Steps of LevelStart.
     void WakeFromMenu();
-    void BeginAnew();
+    void ComeIn();
     void RestInMenu();
     void BeginRoom();
 
     // His part of a stored run.
-    void UpdateStoredCharges();
+    void UpdateNotedCharges();
     void StartNewPowers();
     void NoteCharges();
-    void RestoreCharges();
+    void TakeNotedCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();
 
@@ -78,9 +81,11 @@ private:
     void ResetFigure();
     void ResetHealth();
     void ResetCondition();
+    void CalculateMissingModifiers();
     void ForgetLastRun();
     void ResetWeapons();
     void TakeStoredItemsLater();
+    void BeginNewRun();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 
@@ -91,6 +96,7 @@ private:
     void BlockHeldButtons();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
+    void ReturnFromBelow(float lowestFloor);
     void ReturnOutOfRock(World& world);
     void KeepHeroesApart();
     void StepAside(Vec2 fromOther);

@@ -44,7 +44,7 @@ void PlatformerCharacter2D::Update() {
         UpdateWhileSeen();
 }
 
-// Also does this for a hero who has just died, as long as he is still there.
+// Called in each frame in which the hero is seen: while he lives, and for a moment after his death.
 void PlatformerCharacter2D::UpdateWhileSeen() {
     UpdateMovementOnceAFrame();
     BlockHeldButtons();
@@ -105,13 +105,16 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
     if (!world || !world->currentLevel || isDead) return;
     const bool hasRoomSettled = world->levelTimer > kRoomSettles;
     if (!hasRoomSettled) return;
-    const float lowest = world->currentLevel->lowestColliderYPosition;
-    const bool hasFallenOut = Position().y < lowest - kFellOut;
-    if (hasFallenOut) {
-        const float aboutWhereHeFell = Position().x + Random(-1.f, 1.f);
-        PlaceHero(*this, {aboutWhereHeFell, lowest});
-    }
+    ReturnFromBelow(world->currentLevel->lowestColliderYPosition);
     ReturnOutOfRock(*world); // also who was put into it just now
+}
+
+// Whoever has fallen out of the room is put on the height of its lowest floor, about where he fell.
+void PlatformerCharacter2D::ReturnFromBelow(float lowestFloor) {
+    const bool hasFallenOut = Position().y < lowestFloor - kFellOut;
+    if (!hasFallenOut) return;
+    const float aboutWhereHeFell = Position().x + Random(-1.f, 1.f);
+    PlaceHero(*this, {aboutWhereHeFell, lowestFloor});
 }
 
 // Whoever is stuck in solid rock for a while enters the room once more.

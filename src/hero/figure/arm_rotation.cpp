@@ -21,6 +21,12 @@ Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
     return CommonTools::FindInHierarchy(Ref<SceneObject>(hero.Object()), "UpperBody", /*containsName=*/false,
                                         /*activeOnly=*/true);
 }
+
+// Right at the hero a mouse may be behind his middle. The arm doesn't bend back to it, but points up or down.
+Vec2 WithoutBendingBack(Vec2 aim, float facing) {
+    const bool isBehindHim = aim.x * facing < 0;
+    return isBehindHim ? Vec2(0, aim.y) : aim;
+}
 }
 
 // Each arm is animated on a layer of its own. That with the second gun of a pair is known by the name of its animation.
@@ -48,21 +54,30 @@ void ArmRotation::GetFirePoint() {
         firePoint = playerWeaponController->firePoints[0];
 }
 
-// Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the figure.
+// Points the arm along the aim. Runs after the animators, which pose the figure.
 void ArmRotation::LateUpdate() {
     GetFirePoint();
     if (!character) GetCharacter();
     if (!CanAim()) return;
     crosshair = character->crosshair;
-    Vec2& sharedAim = character->userControl->playerInput.aimDirection; // which both devices know
-    if (character->isLocalPlayer) {
-        const Vec2 aim = FindAim().Unit();
-        if (!IsThrowWaiting()) sharedAim = aim;
-        Point(aim);
-    } else {
-        TurnHeroToward(sharedAim);
-        Point(sharedAim);
-    }
+    if (character->isLocalPlayer)
+        FollowPlayer();
+    else
+        FollowFriend();
+}
+
+// Points the arm where the player aims, and notes that for the friend's device.
+void ArmRotation::FollowPlayer() {
+    const Vec2 aim = FindAim().Unit();
+    if (!IsThrowWaiting()) character->userControl->playerInput.aimDirection = aim;
+    Point(aim);
+}
+
+// Points the arm where a friend aims on his own device.
+void ArmRotation::FollowFriend() {
+    const Vec2 aim = character->userControl->playerInput.aimDirection;
+    TurnHeroToward(aim);
+    Point(aim);
 }
 
 bool ArmRotation::CanAim() const {
@@ -70,7 +85,7 @@ bool ArmRotation::CanAim() const {
            character->IsActiveAndEnabled();
 }
 
-// The aim of a throw stays as it is until it has been sent to the other device.
+// Returns whether a throw has yet to be sent to the friend's device. Until then its aim must stay as it was noted.
 bool ArmRotation::IsThrowWaiting() const {
     return character->userControl->playerInput.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
 }
@@ -93,15 +108,11 @@ Vec2 ArmRotation::FindAim() const {
 // about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
     using aim_assist::ChooseByDistance; // which lets one way turn into the other little by little
-    const Vec2 fromShoulder = target - shoulder, fromMuzzle = target - muzzle, fromMiddle = target - middle;
-    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
-    Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm);
-
-    // Right at the hero the mouse may be behind his middle. The arm doesn't bend backward, so it points up or down.
+    const Vec2 fromShoulder = target - shoulder, fromMiddle = target - middle;
+    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, target - muzzle);
+    const Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm.Unit());
     const bool isAtHero = fromMiddle.Length() < kMiddleToArm.ends;
-    const bool isBehindHim = aim.x * facing < 0;
-    if (isAtHero && isBehindHim) aim.x = 0;
-    return aim;
+    return isAtHero ? WithoutBendingBack(aim, facing) : aim;
 }
 
 // Shows the arm in the direction of the aim, whatever the body does.
@@ -115,32 +126,36 @@ void ArmRotation::Point(Vec2 aim) {
 
 // Tells the arm's animation the angle of the aim. The arm hangs on the upper body, so what the body leans is taken off.
 void ArmRotation::SetAngle(Vec2 aim) {
-    const float lean = OnFigure(upperBody->WorldRotation().Signed());
-    animatedRotation->targetAngle = Rotation(OnFigure(aim.Angle()) - lean);
+    const float lean = AngleOnFigure(upperBody->WorldRotation().Signed());
+    animatedRotation->targetAngle = Rotation(AngleOnFigure(aim.Angle()) - lean);
     const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0;
     animatedRotation->forceAnimatorUpdate = isOrWasLeaning; // then ShowPose doesn't wait for the animator
     previousUpperBodyRotation = lean;
 }
 
 // Turns an angle of the room into one of the hero's figure. While that is mirrored, all its angles count the other way.
-float ArmRotation::OnFigure(float angleInRoom) const {
+float ArmRotation::AngleOnFigure(float angleInRoom) const {
     const bool isMirrored = character->anim->Object().WorldScale().x < 0;
     return isMirrored ? -angleInRoom : angleInRoom;
 }
 
-// Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered. Then its
-// rotation is switched off, which would raise it again in each frame.
+// Shows the arm as it aims. Some time after a fight it is lowered. Then its rotation is switched off, which would raise
+// it again in each frame.
 void ArmRotation::ShowArm() {
-    Animator& figure = *animatedRotation->animator;
-    const auto& guns = playerWeaponController->firearms;
-    figure.SetInt("HandHolding", guns.empty() ? Firearm::kOneHand : guns[0]->handHolding);
+    FitHandsToGun();
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
-    const bool isAiming = animatedRotation->IsEnabled();
-    if (isAiming)
+    if (animatedRotation->IsEnabled())
         animatedRotation->ShowPose();
     else
         LowerArm();
-    figure.Advance(0); // the pose of this frame is the one that is drawn
+    animatedRotation->animator->Advance(0); // the pose of this frame is the one that is drawn
+}
+
+// Guns differ in how they are held: with one hand, with both, or as a pair.
+void ArmRotation::FitHandsToGun() {
+    const auto& guns = playerWeaponController->firearms;
+    const int hands = guns.empty() ? Firearm::kOneHand : guns[0]->handHolding;
+    animatedRotation->animator->SetInt("HandHolding", hands);
 }
 
 // Begins to lower the arm when the hero has stopped aiming. Once it is on its way, nothing is left to do.

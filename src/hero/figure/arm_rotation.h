@@ -33,12 +33,15 @@ public:
 
 private:
     bool CanAim() const;
+    void FollowPlayer();
+    void FollowFriend();
     Vec2 FindAim() const;
     bool IsThrowWaiting() const;
     void TurnHeroToward(Vec2 aim);
     void Point(Vec2 aim);
     void SetAngle(Vec2 aim);
-    float OnFigure(float angleInRoom) const;
+    float AngleOnFigure(float angleInRoom) const;
     void ShowArm();
+    void FitHandsToGun();
     void LowerArm();
 };

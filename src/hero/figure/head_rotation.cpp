@@ -9,11 +9,12 @@ namespace {
 constexpr float kFollowTime = 0.06f;                             // seconds it stays behind the aim
 constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
-// Returns the turn of the head of a figure that hangs upside down: half as far as the aim rises or sinks, on either
-// side. For an aim straight up, down or left it returns none, and the caller leaves the head as it was.
+const Rotation kStayAsYouAre{}; // unlike a rotation of 0 degrees, by which the head looks straight ahead
+
+// A figure that hangs upside down turns its head half as far as the aim rises or sinks, on either side. An aim straight
+// up, down or left leaves the head as it is.
 Rotation TurnOfHangingHead(float aim) {
-    const bool staysAsItWas = std::abs(aim) == 90 || std::abs(aim) == 180;
-    if (staysAsItWas) return {};
+    if (std::abs(aim) == 90 || std::abs(aim) == 180) return kStayAsYouAre;
     float rise = aim; // above the horizontal
     if (aim > 90) rise = 180 - aim;
     if (aim < -90) rise = -180 - aim;
@@ -34,8 +35,8 @@ void HeadRotation::LevelStart() {
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     if (isInvertGravity) return TurnOfHangingHead(aim);
     const bool isUpward = aim >= 0;
-    const float straightLeft = isUpward ? 180 : -180; // the angle of such an aim
-    const float fromAhead = facingRight ? aim : aim - straightLeft;
+    const float straightLeft = isUpward ? 180 : -180;               // the angle of such an aim
+    const float fromAhead = facingRight ? aim : aim - straightLeft; // 0 when he aims straight ahead
     return Rotation(fromAhead * (isUpward ? kPartOfWayUp : kPartOfWayDown));
 }
 
@@ -47,12 +48,15 @@ void HeadRotation::LateUpdate() {
     }
     if (!character->isInControl) return;
     if (!crosshair) crosshair = character->crosshair;
-    if (!crosshair) return;
-    Vec2 way = crosshair->Position() - Position();
-    // The head never looks backward, which would bend the neck the wrong way.
+    if (crosshair) LookToward(crosshair->Position() - Position());
+}
+
+// The head never looks backward, which would bend the neck the wrong way. So for an aim behind the hero it looks as far
+// up or down, but ahead.
+void HeadRotation::LookToward(Vec2 way) {
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
-    const bool staysAsItIs = !wanted.IsSet(); // as a hanging head does for some aims
+    const bool staysAsItIs = !wanted.IsSet(); // kStayAsYouAre
     if (!staysAsItIs) FollowTo(wanted);
 }
 

@@ -21,6 +21,7 @@ public:
     void LateUpdate() override;
 
 private:
+    void LookToward(Vec2 way);
     void FollowTo(Rotation wanted);
 
     float turn_ = 0; // the rotation shown, which eases toward the target

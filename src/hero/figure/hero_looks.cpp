@@ -204,15 +204,16 @@ int HeroLooks::GetMPAdjustedChosenGender() const {
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
-// Shows all that was chosen for the hero.
+// Shows all that was chosen for the hero. His body comes before the colours, because a special one has a skin of its
+// own.
 void HeroLooks::ApplyCustomization() {
     if (!genderRootTransform) return;
-    SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // before the colours, because a special body has a skin of its own
+    SwapAllGraphicsSprite(ChoiceOf(Look::Body));
     DressUsualHead(*genderRootTransform);
     ApplyColorCustomization(*GameData::FindInstance());
-    PutOnHead(ChoiceOf(Look::Head));
-    ScaleHead(); // the one that he wears now
-    TakeSparks();
+    PutOnHead(ChoiceOf(Look::Head)); // the usual one, or another in its place
+    ScaleHead();
+    HideSparksOfShield();
     PutOnLayers();
 }
 
@@ -228,8 +229,8 @@ void HeroLooks::DressUsualHead(const SceneObject& figure) {
     Dress(figure, {"Paint"}, ChoiceOf(Look::Warpaint));
 }
 
-// The sparks of a combo shield are parts of the figure, and hidden until there is one.
-void HeroLooks::TakeSparks() {
+// The sparks of a combo shield are parts of the figure. They are found here, and hidden until he has such a shield.
+void HeroLooks::HideSparksOfShield() {
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
 }
@@ -256,12 +257,12 @@ void HeroLooks::PutOnHead(int choice) {
     if (!heads || heads->ChildCount() < 2) return;
     const Ref<SceneObject> usual = heads->Child(0), groupOfSpecial = heads->Child(1);
     const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
-    const Ref<SceneObject> worn = special ? special : usual;
-    SetShown(usual, !special);
-    SetShown(groupOfSpecial, bool(special));
-    SetShown(worn, true);
-    bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
-    headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
+    const bool wearsSpecial = bool(special);
+    SetShown(usual, !wearsSpecial);
+    SetShown(groupOfSpecial, wearsSpecial);
+    SetShown(special, true);
+    bloodOnFace = (wearsSpecial ? special : genderRootTransform)->FindChild("Blood");
+    headAnimator = (wearsSpecial ? special : usual)->GetComponentInChildren<Animator>(kInactiveToo);
 }
 
 // Returns the shown figure's special head with the face of that number, or none if there is no such face. One that a
@@ -271,10 +272,12 @@ Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const Ref<ChooseAppearance> face = head ? FindOn<ChooseAppearance>(*head, "Base") : nullptr;
     if (!face) return nullptr;
     DressSpecialHead(*head, choice);
-    const Asset<Sprite> drawnByPlayer = DrawnHead();
-    if (drawnByPlayer) face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+    if (const Asset<Sprite> drawnByPlayer = DrawnHead()) {
+        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+        return head;
+    }
     const bool isKnownFace = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return drawnByPlayer || isKnownFace ? head : nullptr;
+    return isKnownFace ? head : nullptr;
 }
 
 Ref<SceneObject> HeroLooks::SpecialHead() const {
@@ -312,11 +315,11 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
 // Gives the hero the body of that number, with the skin and the colours that go with it.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
-    TakeSkinOfBody();
+    ChooseSkinForBody();
     PutBodyOnFigures(bodyCustommizationValue);
     NoteLookWithoutItems(); // the new body wears none
     EndDashDust();
-    TellHeroesApart();
+    TellHeroesApart(); // last, because it changes the look that was noted
 }
 
 // Two heroes with the usual body get different colours. So when one has changed his body, both may need others.
@@ -344,7 +347,7 @@ void HeroLooks::PutBodyOnFigures(int choice) {
 }
 
 // All special bodies have the same skin, unless a head that the player drew has brought its own.
-void HeroLooks::TakeSkinOfBody() {
+void HeroLooks::ChooseSkinForBody() {
     const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1; // the last one of the game's own
     if (!customBody)
         TakeBackChosenSkin();
@@ -418,13 +421,18 @@ void HeroLooks::NoteLookWithoutItems() {
 // Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems(); // notes that look, if it isn't known yet
-    if (genderRootTransform)
-        for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
-    SetNeckleceActive(true);
+    ShowWhatItemsHid();
     if (customBody) // which is put on anew, as a whole
         SwapAllGraphicsSprite(ChoiceOf(Look::Body));
     else
         ShowDefaultPictures();
+}
+
+// Helmets hide the hair and what is worn in it, and armour hides the necklace.
+void HeroLooks::ShowWhatItemsHid() {
+    if (genderRootTransform)
+        for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
+    SetNeckleceActive(true);
 }
 
 // Gives each part the picture that NoteLookWithoutItems has noted for it.
@@ -448,7 +456,8 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Gives the hero's body colours by which two heroes can be told apart. They are seen while he wears no vest.
+// Gives the hero's usual body the colours by which two heroes can be told apart, or its own ones while he is alone.
+// They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
     GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
@@ -456,7 +465,7 @@ void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (colors < defaultBodyLookList.size()) TakeBodyOf(*defaultBodyLookList[colors]);
 }
 
-// Lets the hero look like this item when he wears none. He puts it on only to note its pictures.
+// Lets the hero look like this item when he wears none. His figure shows it only for a moment, to note its pictures.
 void HeroLooks::TakeBodyOf(InventoryItem& look) {
     look.AssignItemByType(Hero(), Type::Body);
     NoteBodyAsDefault();

@@ -113,7 +113,7 @@ private:
     void FindPartsOfFigure(const SceneObject& figure);
     void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
-    void TakeSparks();
+    void HideSparksOfShield();
     void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
@@ -121,12 +121,13 @@ private:
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
     void PutBodyOnFigures(int choice);
-    void TakeSkinOfBody();
+    void ChooseSkinForBody();
     void TakeBackChosenSkin();
     void SetSkin(int color);
     void EndDashDust();
     void TellHeroesApart();
     void NoteLookWithoutItems();
+    void ShowWhatItemsHid();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
     void TakeBodyOf(InventoryItem& look);
@@ -136,9 +137,11 @@ private:
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);
     void LeanIntoRun();
+    void PutShadowOn(Vec2 ground);
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
+    void ColorGunsInHand();
     void LetStandWithGun(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2

@@ -44,20 +44,21 @@ float HeroLooks::GapBelowBox() const {
     return ground ? std::max(0.f, ground.distance - kAnkle) : 0;
 }
 
-// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets. A dead hero
-// has none.
+// Called in each frame. Only a living hero has a shadow, which lies on the ground below him.
 void HeroLooks::RaycastShadow() {
     if (!playerShadow) return;
-    Color& color = playerShadow->GetComponent<SpriteRenderer>()->materialColor;
-    if (isDead) {
-        color.a = 0;
-        return;
-    }
-    const Vec2 ground = Physics::Ray(Position(), {0, -1}, 100, whatIsGround).point;
+    if (isDead)
+        playerShadow->GetComponent<SpriteRenderer>()->materialColor.a = 0;
+    else
+        PutShadowOn(Physics::Ray(Position(), {0, -1}, 100, whatIsGround).point);
+}
+
+// The higher the hero is above the ground, the smaller and fainter his shadow gets.
+void HeroLooks::PutShadowOn(Vec2 ground) {
     const float height = std::abs(Position().y - ground.y);
     playerShadow->SetPosition({ground.x, ground.y - 0.1f});
     const float size = std::clamp(3 - height / 3, 1.f, 3.f); // smallest from 6 units up
     playerShadow->SetLocalScale({size, size, size});
     const float alpha = std::clamp(0.7f - height / 20, 0.1f, 0.7f); // faintest from 12 units up
-    color = Color().WithAlpha(alpha);
+    playerShadow->GetComponent<SpriteRenderer>()->materialColor = Color().WithAlpha(alpha);
 }

@@ -98,10 +98,15 @@ void HeroLooks::PrepareForPuppet() {
     ReplaceSpritesDefault();
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
-    for (const Ref<Firearm>& gun : playerWeaponController->firearms)
-        if (gun) gun->Start(); // which colours it
-    if (inventory) inventory->RecalculateModifiers();
+    ColorGunsInHand();
     if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
+}
+
+// Gives the guns in hand their own colours, and then those that the hero's items add.
+void HeroLooks::ColorGunsInHand() {
+    for (const Ref<Firearm>& gun : playerWeaponController->firearms)
+        if (gun) gun->Start();
+    if (inventory) inventory->RecalculateModifiers();
 }
 
 // Returns a copy of the hero's figure for a screen. It stands far outside every room.

@@ -63,7 +63,11 @@ void HeroLoadout::UnlockWeapons() {
     UnlockIfBought(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
     ChooseFirstIfOthersAreLocked(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm,
                                  unlockedFirearms);
+    UnlockGrenades();
+}
 
+// The first kind of grenade is for everybody, and the other one for who has its skill.
+void HeroLoadout::UnlockGrenades() {
     if (unlockedGranades.size() > 1) unlockedGranades.resize(1); // the skill may have been sold or lost
     UnlockIfBought(Skill::UnlockIncendiaryGranade, defaultGrenades, kFireGrenade, unlockedGranades);
 }

@@ -53,6 +53,25 @@ int DamageOfGrenade() {
     return int(kGrenadeDamage * growthOfGuns * growthOfGuns);
 }
 
+int TeleportsForEverybody() {
+    const Ref<World> world = World::FindInstance();
+    const bool isEpilogue = world && world->worldIndex == kEpilogue;
+    return isEpilogue ? kTeleportsInEpilogue : kTeleports;
+}
+
+int BoughtTeleports() {
+    const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
+    return SkillLevel(Skill::Teleport) * (isHard ? kTeleportsAnUpgradeWhenHard : 1);
+}
+
+// Two heroes travel together, so the items of both count.
+int TeleportsOfItems() {
+    int teleports = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        teleports += int(ItemValue(hero, Modifier::Teleport));
+    return teleports;
+}
+
 // Returns a copy that waits, switched off, for the next run.
 Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
     if (!thing) return {};
@@ -82,7 +101,7 @@ Ref<SceneObject> HeroLoadout::ChosenOf(const std::vector<Ref<SceneObject>>& offe
 // Gives the hero the melee weapon that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::SetDefaultMeleeWeapon() {
     if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
-    FindMeleeParts();
+    StrikeWithShownFigure();
     defaultMeleeWeapon = ChosenOf(defaultMeleeWeapons, GameData::PlayerCustomizableType::Melee);
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
@@ -90,8 +109,8 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     inventory->Wear(weapon->GetComponent<InventoryItem>(), kStartItem);
 }
 
-// Each figure strikes with a collider and a trace of its own.
-void HeroLoadout::FindMeleeParts() {
+// Lets the hero strike with the collider and the trace of the figure that is shown. The other figure has its own.
+void HeroLoadout::StrikeWithShownFigure() {
     PlayerWeaponController& weapons = *playerWeaponController;
     if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
     weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
@@ -148,42 +167,45 @@ void HeroLoadout::StartWithGranades() {
     holder.availableUsages = holder.maxNumberOfGranades;
 }
 
-// Gives the hero the power that the player has chosen to begin with, and new grenades.
+// Ends the hero's power if it is at work, and gives him the one that his player has chosen, with new grenades.
 void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive) running->EndPower();
     power = PowerOf(ChoiceOf(GameData::PlayerCustomizableType::SuperPower));
-    SetSuperPowers(); // which gives him `power`
+    SetSuperPowers(); // gives him `power`
 }
 
-// Replaces all that the hero has in his two slots: by the power that `power` says, and by grenades.
+// Fills both of the hero's slots anew: the first with the power that `power` says, and the second with grenades.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
-    AddPower(power2);
+    AddGrenades();
 }
 
-// All powers but the grenades come with an item. When the hero puts that on, it calls SetSuperPower, which fills the
-// first slot.
+// Lets the hero put on the item of a power. That item fills the first slot, by a call of SetSuperPower.
 void HeroLoadout::AddPower(Powers kind) {
-    if (kind == Powers::Granades) return AddGrenades();
     EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
-    // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
+    SetUsualFreezeTime();
+}
+
+// The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
+void HeroLoadout::SetUsualFreezeTime() {
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
-// Puts grenades into the second slot, behind the power.
+// Puts new grenades behind the power, which is in the first slot already. A hero in play needs their number at once,
+// and not only when the engine starts them in the next frame.
 void HeroLoadout::AddGrenades() {
-    const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
-    // Once the hero is complete, their number is needed before the engine starts them in the next frame.
-    if (hasBeenInitialized) grenades->Start();
-    ResetGrenade(); // gives them their kind
+    const Ref<SuperPower> grenades = CreateSuperpower(power2); // always Granades
+    const bool isInPlay = hasBeenInitialized;
+    if (isInPlay) grenades->Start();
+    ResetGrenade(); // tells them which kind they are
     superPowers.push_back(grenades);
 }
 
-// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, which the item has
-// ended, and leaves the grenades in the second.
+// Called by the item of a power when the hero puts it on, after it has ended the power that he had. Only the first slot
+// changes: the grenades in the second one stay.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
@@ -201,19 +223,10 @@ void HeroLoadout::changeSuperPower(Powers& choice) {
     SetSuperPowers();
 }
 
-// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those that his and his
-// friend's items give, because they travel together.
+// Gives the hero his teleports for a new page.
 void HeroLoadout::SetTeleportUsagesCounter() {
-    const GameData& data = *GameData::FindInstance();
-    if (data.continuingLastGame) return; // the stored run says how many are left
-    const Ref<World> world = World::FindInstance();
-    const bool isEpilogue = world && world->worldIndex == kEpilogue;
-    const bool isHard = data.gameMode == GameData::GameMode::Hard;
-    const int anUpgrade = isHard ? kTeleportsAnUpgradeWhenHard : 1;
-    teleportUsagesCounter = isEpilogue ? kTeleportsInEpilogue : kTeleports;
-    teleportUsagesCounter += SkillLevel(Skill::Teleport) * anUpgrade;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
+    if (GameData::FindInstance()->continuingLastGame) return; // the stored run says how many are left
+    teleportUsagesCounter = TeleportsForEverybody() + BoughtTeleports() + TeleportsOfItems();
 }
 
 GameData::PlayerParameter& HeroLoadout::GetPlayerParameter(GameData::PlayerParameterType parameterType) {

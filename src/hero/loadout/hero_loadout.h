@@ -88,8 +88,10 @@ private:
     // Steps of equipping.
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
-    void FindMeleeParts();
+    void StrikeWithShownFigure();
+    void UnlockGrenades();
     void AddPower(Powers kind);
+    void SetUsualFreezeTime();
     void AddGrenades();
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 
@@ -97,6 +99,7 @@ private:
     Ref<SceneObject> defaultMeleeWeapon; // a template
     Ref<SceneObject> savedWeapon, savedGrenades;
 
+    void ShowWaitingInk() const;
     void FadeInkNumber();
     int recentlyConsumedInk = 0;
     float timeSinceLastInkConsumed = 0;

@@ -34,7 +34,7 @@ void EarnInk(int amount, bool isInComboChallenge) {
 }
 }
 
-// The hero has picked up ink, or gold, and gets it. The host tells its client how much there is now.
+// The hero has picked up ink, or gold, and gets it. While two play online, both devices show what the host has.
 void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
     if (isGolden)
         EarnGold(inkAmount);
@@ -44,18 +44,24 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
         ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
 }
 
-// Shows beside the hero the ink that waits until his combo is over (`recentlyConsumedInk`). Then he is paid. At present
-// none ever waits, because ConsumeInk pays at once.
+// Called in each frame. Ink may wait beside the hero (`recentlyConsumedInk`) and is paid when his combo is over. At
+// present none does, because ConsumeInk pays at once.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const bool isComboOver = comboSystem->actualCombo <= 0 && timeSinceLastInkConsumed >= kInkShown;
-    if (recentlyConsumedInk < 1 || isComboOver)
+    const bool mustInkWait = recentlyConsumedInk > 0 && !isComboOver;
+    if (mustInkWait)
+        ShowWaitingInk();
+    else
         ResetRecentlyConsumedInk();
-    else if (recentlyConsumedInkInfo)
-        recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
 }
 
-// Pays the player the ink that has waited for the end of his combo, and lets its number fade out.
+void HeroLoadout::ShowWaitingInk() const {
+    if (!recentlyConsumedInkInfo) return;
+    recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
+}
+
+// Pays the player the ink that has waited for the end of his combo, if there is any, and lets its number fade out.
 void HeroLoadout::ResetRecentlyConsumedInk() {
     if (recentlyConsumedInkInfo) FadeInkNumber();
     if (recentlyConsumedInk == 0) return;
