@@ -263,17 +263,16 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
     if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
-// An item may take health from whoever hits nobody for some seconds, and then every second. Each of his hits sets
-// `loseHealthFromModifierTimer` to 0. It stands still while there is nobody to hit.
+// An item may take health from whoever hits nobody for some seconds, and then every second. While no combo can run out,
+// there is nobody to hit, and these seconds don't count.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    if (loss <= 0 || isDead) return;
-    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl; // no combo runs out then, either
-    if (hasNobodyToHit) return;
-    float& secondsIdle = loseHealthFromModifierTimer;
-    secondsIdle += Time::Delta();
-    if (secondsIdle <= kDrainAfter) return;
-    secondsIdle -= kDrainEvery; // so that it takes health again after that time
+    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl;
+    if (loss <= 0 || isDead || hasNobodyToHit) return;
+    float& secondsSinceHit = loseHealthFromModifierTimer; // each of his hits sets it to 0
+    secondsSinceHit += Time::Delta();
+    if (secondsSinceHit <= kDrainAfter) return;
+    secondsSinceHit -= kDrainEvery; // so that it takes health again after that time
     SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
 }
 

@@ -28,11 +28,9 @@ void HeroMovement::UpdateGround() {
 
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
-    const bool isInAir = !followsGround && !IsGroundBelow();
-    if (isInAir)
-        isOnGround = false;
-    else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
-        StandOnGround();
+    const bool isNearGround = followsGround || IsGroundBelow();
+    if (!isNearGround) isOnGround = false;
+    if (isNearGround && !isTakingOff) StandOnGround(); // whoever takes off is as before until he is clear of the ground
 }
 
 void HeroMovement::StandOnGround() {
@@ -79,20 +77,26 @@ bool HeroMovement::IsGroundBeside(float toSide) const {
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);
 }
 
-// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners. For
-// a hero on the ground, the ramp that leads up to a low step ahead counts, too.
+// Returns what the hero runs or stands on: the ground below him, or the ramp that is thought to lead up to a low step
+// ahead of him.
 HeroMovement::Footing HeroMovement::FindFooting() const {
+    const Footing ground = FindGroundBelowBox();
+    if (!isOnGround) return ground;
+    const Footing ramp = FindRampAhead();
+    const float gapToGround = ground.isFound ? ground.gap : 0; // without ground a ramp must be above his feet
+    const bool isRampHigher = ramp.isFound && ramp.gap < gapToGround;
+    return isRampHigher ? ramp : ground;
+}
+
+// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners.
+HeroMovement::Footing HeroMovement::FindGroundBelowBox() const {
     const float toCorner = kNearCorner * initColliderSize.x / 2;
     Footing highest = FindFootingAt(0);
     for (float toSide : {-toCorner, toCorner}) {
         const Footing found = FindFootingAt(toSide);
         if (found.IsHigherThan(highest)) highest = found;
     }
-    if (!isOnGround) return highest;
-    const Footing ramp = FindRampAhead();
-    // Without any ground the gap is 0, so that only a ramp above his feet counts.
-    const bool isRampHigher = ramp.isFound && ramp.gap < highest.gap;
-    return isRampHigher ? ramp : highest;
+    return highest;
 }
 
 // Looks for ground from the height of the knees down, so far to the side of the hero's middle.
@@ -121,23 +125,27 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     return {.isFound = true, .gap = -height}; // a gap is measured downward
 }
 
-// A ramp of 45 degrees is thought to lead up to the edge of each low step. Returns how high above the feet it is at the
-// `corner` of the hero's box, or kNowhere without a step on that `side`.
+// A ramp of 45 degrees is thought to lead up to the edge of each low step. Returns how high above the feet the highest
+// of them is at the `corner` of the hero's box, or kNowhere without a step on that `side`.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
     constexpr float kBetweenLooks = 0.2f; // units
     float highestRamp = kNowhere;
     for (float ahead = 0; ahead < singleStepJumpHeight + kBetweenLooks; ahead += kBetweenLooks) {
-        const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
-        const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
-        const bool isWall = top && top.distance == 0; // it is higher than a step
+        const RayHit ground = FindGroundOfStep(corner + Vec2(side * ahead, 0));
+        const bool isWall = ground && ground.distance == 0; // it is higher than a step
         if (isWall) break;
-        const bool isStep = top && top.normal.y > kWallNormal;
+        const bool isStep = ground && ground.normal.y > kWallNormal;
         if (!isStep) continue;
-        const float stepHeight = top.point.y - Position().y;
-        const float wayToStep = std::max(0.f, ahead - kBetweenLooks); // its edge may be right behind the last look
-        highestRamp = std::max(highestRamp, stepHeight - wayToStep);  // at 45 degrees it rises as far as it leads
+        const float wayToEdge = std::max(0.f, ahead - kBetweenLooks); // which may be right behind the last look
+        const float stepHeight = ground.point.y - Position().y;
+        highestRamp = std::max(highestRamp, stepHeight - wayToEdge); // at 45 degrees it falls by as much as it is long
     }
     return highestRamp;
+}
+
+// Returns what is above this place, but no higher than a step.
+RayHit HeroMovement::FindGroundOfStep(Vec2 place) const {
+    return Physics::Ray(place + Vec2(0, singleStepJumpHeight), {0, -1}, singleStepJumpHeight, kWalls);
 }
 
 // Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and

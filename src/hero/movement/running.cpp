@@ -51,6 +51,19 @@ float PaceInBlow(float seconds) {
     if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / kThrowTime; // is thrown forward
     return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
+
+// The edge of a ledge has turned the hero up. It may stop his fall, but not throw him up.
+float RiseAtLedge(float turned, float expected) {
+    return std::min(turned, std::max(0.f, expected));
+}
+
+// Rock above the hero has taken some of his speed. A steep overhang doesn't slow his rise, but a flat ceiling does.
+float RiseBelowOverhang(Vec2 turned, Vec2 expected) {
+    const Vec2 lost = expected - turned;
+    const bool isSteep = lost.y < std::abs(lost.x);
+    const bool stillRises = turned.y > kCreepSpeed;
+    return isSteep && stillRises ? expected.y : turned.y;
+}
 }
 
 // Makes the hero act on a frame of input. `jump` is a press, and `jetpack` says whether the button is still held.
@@ -60,7 +73,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     movementInput = move;
     isCrouching = crouch;
     UpdateJumpDownAssist();
-    if (!isStomping) RunOrCrouch(move, crouch, isDashInput);
+    if (!isStomping) CrouchAndRun(move, crouch, isDashInput);
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
 
     if (isOnGround) RecoverOnGround(jump);
@@ -73,13 +86,15 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
-// `crouch` is the key. Under low rock the hero also crouches without it, but then he can walk on.
-void HeroMovement::RunOrCrouch(float move, bool crouch, bool isDashInput) {
-    const bool isCrouched = crouch || MustStayCrouched();
-    ShowCrouch(isCrouched);
-    UpdateMoveAnimation(isCrouched);
-    if (isOnGround || airControl) Run(move, /*isCrouched=*/crouch, isDashInput);
-    doWeaponKnockback = false;
+// Called in every frame without a stomp. `crouch` is the key. Under low rock the hero's head stays down without it,
+// too, but then he can walk on.
+void HeroMovement::CrouchAndRun(float move, bool crouch, bool isDashInput) {
+    const bool isHeadDown = crouch || MustStayCrouched();
+    ShowCrouch(isHeadDown);
+    UpdateMoveAnimation(isHeadDown);
+    const bool canBeSteered = isOnGround || airControl;
+    if (canBeSteered) Run(move, crouch, isDashInput);
+    doWeaponKnockback = false; // the gun asks for it anew in each frame
 }
 
 // Returns whether a hero who was crouched in the last frame has no room to get up.
@@ -88,15 +103,16 @@ bool HeroMovement::MustStayCrouched() const {
     return wasCrouched && IsCeilingLow();
 }
 
-// In the air the figure stretches, whatever the player presses.
-void HeroMovement::ShowCrouch(bool isCrouched) {
+// Shows whether the hero's head is down. In the air the figure stretches nevertheless.
+void HeroMovement::ShowCrouch(bool isHeadDown) {
     const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
-    if (isCrouched && !isShown)
+    const bool mustGetDown = isHeadDown && !isShown;
+    if (mustGetDown)
         anim->SetTrigger("InitCrouch");
     else
-        anim->ResetTrigger("InitCrouch");
+        anim->ResetTrigger("InitCrouch"); // or he would get down again later
     const bool isInAir = anim->GetBool("Jump") || anim->GetBool("Fall");
-    anim->SetBool("Crouch", isCrouched && !isInAir);
+    anim->SetBool("Crouch", isHeadDown && !isInAir);
 }
 
 bool HeroMovement::IsCeilingLow() const {
@@ -126,28 +142,38 @@ void HeroMovement::ShowWalk(float forward) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
 }
 
-// Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot. A
-// rope moves him alone, until he lands or his player steers.
-void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
-    Vec2& velocity = thisRigidbody->velocity;
-    if (!horizontalControl) { // he keeps the speed that he has, unless he must slide off rock to drop
-        if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
+// Sets the hero's speed sideways for this frame. Without control he keeps the speed that he has, and a rope moves him
+// alone.
+void HeroMovement::Run(float move, bool crouch, bool isDashInput) {
+    if (!horizontalControl) {
+        const bool mustSlideOffRock = jumpDownAssistVelocity != 0; // to drop through the floor beside it
+        if (mustSlideOffRock) thisRigidbody->velocity.x = jumpDownAssistVelocity;
         return;
     }
-    const float ownSpeed = SpeedOfRun(move, isCrouched, isDashInput);
-    const bool hasLanded = isOnGround && velocity.y <= 0;
-    const bool isSteering = ownSpeed != 0;
+    const float ownSpeed = SpeedOfRun(move, crouch, isDashInput);
+    LetGoOfRope(/*isSteering=*/ownSpeed != 0);
+    if (!isUsingRope) SetSpeedSideways(ownSpeed);
+}
+
+// Ends the hero's flight with a rope when he has landed, or when his player steers him somewhere else.
+void HeroMovement::LetGoOfRope(bool isSteering) {
+    const bool hasLanded = isOnGround && thisRigidbody->velocity.y <= 0;
     if (hasLanded || isSteering) isUsingRope = false;
-    if (isUsingRope) return;
+}
+
+// The hero's own speed, the help of the assists, his last hit and the recoil of his gun add up.
+void HeroMovement::SetSpeedSideways(float ownSpeed) {
+    Vec2& velocity = thisRigidbody->velocity;
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();
 }
 
-// Returns how fast the hero runs by himself. Below 0 it is to the left.
-float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) const {
-    const bool crouchesOnGround = isOnGround && isCrouched;
-    float direction = crouchesOnGround ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
+// Returns how fast the hero runs by himself. Below 0 it is to the left. Without a direction the dash button leads him
+// on where his last dash went.
+float HeroMovement::SpeedOfRun(float move, bool crouch, bool isDashInput) const {
+    const bool isCrouched = isOnGround && crouch;
+    float direction = isCrouched ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
     const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
     return SpeedInMelee(speed);
@@ -168,17 +194,21 @@ float HeroMovement::SpeedInMelee(float speed) const {
     return speed * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
 }
 
-// Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
+// Returns how much a shot of the gun in hand changes the hero's velocity. It pushes him back, but not up or down.
 Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
-    const float aboveLevel = facingRight ? aim : 360 - aim; // a gun that is held to the left turns the other way
-    const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
-    if (isSteep) return {};
-    const float backward = facingRight ? -1.f : 1.f;
-    const float push = gun.GetRecoil() * backward * kForceStep * TimeManager::LegacyForceMultiplier;
-    return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
+    if (IsSteep(aim)) return {};
+    const float speed = gun.GetRecoil() * kForceStep * TimeManager::LegacyForceMultiplier / thisRigidbody->mass;
+    const float shareSideways = std::cos(aim * kDegrees);
+    return {(facingRight ? -speed : speed) * shareSideways, 0};
+}
+
+// Returns whether a gun that is turned by so many degrees points steeply up. To the left it turns the other way round.
+bool HeroMovement::IsSteep(float aim) const {
+    const float aboveLevel = facingRight ? aim : 360 - aim;
+    return aboveLevel > kSteepAim && aboveLevel <= 90;
 }
 
 // Called each frame while the hero is on the ground: all that he can do again because of that.
@@ -344,51 +374,58 @@ Routine HeroMovement::MakeStep() {
     const Step step = BeginStep();
     co_await NextFixedStep(); // the physics moves him
     EndStep(step);
-    if (!isDead) FindGroundAfterStep();
+    if (!isDead) UpdateGroundAfterStep();
 }
 
 // Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
     MoveAwayFromCorner();
+    fallSpeed = -thisRigidbody->velocity.y; // for HasLandedHard, because the ground may stop him in this step
+    return IsOnFoot() ? BeginStepOnFoot() : BeginStepInAir();
+}
+
+// On foot the hero follows the ground, and gravity must not pull him off his way. The physics subtracts its pull before
+// it moves him, so that is added here.
+HeroMovement::Step HeroMovement::BeginStepOnFoot() {
     Vec2& velocity = thisRigidbody->velocity;
-    fallSpeed = -velocity.y; // for HasLandedHard, because the ground may stop him in this step
-    const bool isOnFoot = IsOnFoot();
-    climbSpeed = isOnFoot ? SpeedAlongGround() : 0;
-    if (isOnFoot) velocity.y = climbSpeed;
-    return DelayPullOfStep(isOnFoot);
+    const float pull = PullOfStep();
+    climbSpeed = SpeedAlongGround();
+    velocity.y = climbSpeed + pull;
+    return {.isOnFoot = true, .expected = velocity - Vec2(0, pull)};
 }
 
 // The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
-// step is. Half of the pull must come only afterwards: it is given back here, and AddDelayedPull subtracts it. On foot
-// there is no fall, and all of it is given back for good.
-HeroMovement::Step HeroMovement::DelayPullOfStep(bool isOnFoot) {
+// step is. Half of the pull must come only afterwards: it is added here, and EndStep subtracts it.
+HeroMovement::Step HeroMovement::BeginStepInAir() {
     Vec2& velocity = thisRigidbody->velocity;
-    const float pull = PullOfStep();
-    const float pullAfterwards = isOnFoot ? 0 : pull / 2;
-    velocity.y += isOnFoot ? pull : pullAfterwards;
-    return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
+    const float pull = PullOfStep(), pullAfterwards = pull / 2;
+    climbSpeed = 0;
+    velocity.y += pullAfterwards;
+    return {.isOnFoot = false, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Called when the physics has moved the hero. Gives back the speed that rock must not take.
+// Called when the physics has moved the hero. `step` says how fast he should be now, if nothing was in his way.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner(); // asked before the next line hides what he has lost
-    KeepSpeedAlongRock(step.expected);
-    const float lostRise = step.expected.y - thisRigidbody->velocity.y;
-    const bool wasStopped = std::abs(lostRise) >= kStill; // by something above or below him
-    if (!wasStopped) AddDelayedPull(step);
+    RestoreSteeredSpeed(step.expected);
+    const bool wasStopped = std::abs(step.expected.y - thisRigidbody->velocity.y) >= kStill; // by ground or ceiling
+    if (wasStopped) return;
+    if (step.isOnFoot)
+        EndStepOnFoot(step);
+    else
+        thisRigidbody->velocity.y = step.expected.y - step.pullAfterwards; // which BeginStepInAir has kept back
 }
 
-// Adds the part of gravity's pull that DelayPullOfStep has kept back. On foot there is none: there the hero only loses
-// the speed that has led him down to the ground in this step.
-void HeroMovement::AddDelayedPull(const Step& step) {
-    if (step.isOnFoot) climbSpeed = footing.ClimbSpeed(step.expected.x);
-    thisRigidbody->velocity.y = step.isOnFoot ? climbSpeed : step.expected.y - step.pullAfterwards;
+// The hero keeps the speed of the slope on which he runs, and loses the one that has led him down to the ground.
+void HeroMovement::EndStepOnFoot(const Step& step) {
+    climbSpeed = footing.ClimbSpeed(step.expected.x);
+    thisRigidbody->velocity.y = climbSpeed;
 }
 
 // Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
 // whether he is on the ground.
-void HeroMovement::FindGroundAfterStep() {
+void HeroMovement::UpdateGroundAfterStep() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
     if (!isRising) ChooseFloorsToStandOn(); // first, because only floors that hold him are ground
     UpdateGround();
@@ -422,9 +459,9 @@ bool HeroMovement::IsWallAt(float side) const {
     return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
-// Gives a hero whom his player steers the speed back that rock has taken in this step. His player commands it only once
-// a frame, and it must last for all steps of the frame, also against a wall.
-void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
+// Gives a hero whom his player steers the speed back that rock has taken in this step, even where he runs against a
+// wall. His player commands it only once a frame, and it must last for all steps of the frame.
+void HeroMovement::RestoreSteeredSpeed(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
@@ -441,16 +478,10 @@ bool HeroMovement::IsSteered() const {
 // Returns how fast a hero should rise whom rock has turned from the `expected` velocity. Without this, running against
 // an overhang would press him down, and against the edge of a ledge throw him up, anew in each step.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
-    const Vec2 lost = expected - turned;
-    const bool ranAgainstRock = lost.x * expected.x > kStill;
+    const bool ranAgainstRock = (expected.x - turned.x) * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
-
-    const bool isThrownUpByLedge = turned.y > expected.y;
-    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
-
-    const bool isSteepOverhang = lost.y < std::abs(lost.x); // a flat ceiling takes more of his rise than of his run
-    const bool stillRises = turned.y > kCreepSpeed;
-    return isSteepOverhang && stillRises ? expected.y : turned.y; // so an overhang doesn't slow his rise
+    const bool wasTurnedUp = turned.y > expected.y;
+    return wasTurnedUp ? RiseAtLedge(turned.y, expected.y) : RiseBelowOverhang(turned, expected);
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.

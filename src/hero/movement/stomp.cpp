@@ -105,20 +105,20 @@ void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     velocity.x = wayAside / secondsOfFall;
 }
 
-// Called at the start and in every frame of a stomp, and when a fixed step has led to the ground. The hero falls on at
-// full speed, or lands.
+// Lets a stomp go on: the hero falls at full speed, or lands. Called when it begins, in every frame of it, and when a
+// fixed step has led to the ground.
 void HeroMovement::StompPlayer() {
     ShowStomp(true);
     thisRigidbody->velocity.y = -stompSpeed;
-    StandOnPassedFloor();
+    StandOnPassedFloor(); // which is ground, too
     if (isOnGround) LandStomp();
 }
 
-// At this speed the hero may have fallen past a floor before it could hold him.
+// At the speed of a stomp the hero may have fallen past a floor before it could hold him. Then he is put back onto it.
 void HeroMovement::StandOnPassedFloor() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
-        const RayHit floor =
-            Physics::Ray(foot->Position() + Vec3(0, kPassedWithin), {0, -1}, kPassedWithin, oneWayMask);
+        const Vec3 above = foot->Position() + Vec3(0, kPassedWithin);
+        const RayHit floor = Physics::Ray(above, {0, -1}, kPassedWithin, oneWayMask);
         const bool wasPassed = floor && floor.point.y < stompStartY;
         if (!wasPassed) continue;
         SetPosition({Position().x, floor.point.y, Position().z});
@@ -189,16 +189,19 @@ void HeroMovement::StompDebris() {
     }
 }
 
-// Breaks the crates and the gold on both sides of the landing. They are made like enemies.
+// Breaks the crates and the gold on both sides of the landing.
 void HeroMovement::StompDestroyDestruItems() {
-    const Vec2 from = Position() + Vec3(0, 1);
-    for (float side : {-1.f, 1.f})
-        for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
-            const bool brokeWithOneBefore = !hit.collider;
-            if (brokeWithOneBefore) continue;
-            const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
-            if (thing && !thing->isDead && IsBreakable(*thing)) BreakByStomp(*thing);
-        }
+    for (float side : {-1.f, 1.f}) BreakThingsBeside(side);
+}
+
+// Crates and gold are made like enemies.
+void HeroMovement::BreakThingsBeside(float side) {
+    for (const RayHit& hit : Physics::RayAll(Position() + Vec3(0, 1), {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
+        const bool brokeWithOneBefore = !hit.collider;
+        if (brokeWithOneBefore) continue;
+        const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
+        if (thing && !thing->isDead && IsBreakable(*thing)) BreakByStomp(*thing);
+    }
 }
 
 void HeroMovement::BreakByStomp(DamageableObjectEnemy& thing) {

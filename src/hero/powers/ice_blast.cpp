@@ -17,11 +17,16 @@ void IceBlast::ApplyPower() {
     hasSentWave = true;
     actualDuration = secondsOfWave + Duration(); // until those thaw whom the wave reaches last
     FlashFrame();
+    SendWave(secondsOfWave);
+    BeginAfterEffect(); // as EndPower does for a power that was on
+}
+
+// Lets a wave spread from where the hero is now, in the place of an earlier one.
+void IceBlast::SendWave(float seconds) {
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
-    StopRoutine(spreading); // that of an earlier wave
-    spreading = StartRoutine(Spread(secondsOfWave));
-    BeginAfterEffect(); // as EndPower does for a power that was on
+    StopRoutine(spreading);
+    spreading = StartRoutine(Spread(seconds));
 }
 
 void IceBlast::StopWave() {

@@ -48,7 +48,10 @@ private:
     Ref<Collider> closestEnemy(const Enemies& enemies) const;
     Ref<Collider> FindDestroyableEnemyAmmo(Things near) const;
     void ChooseTarget(const Enemies& enemies, Things near);
+    bool IsAimedAtOneOf(const Enemies& enemies) const;
 
+    void LetTimePass();
+    void EndInTime();
     void Attack();
     void Rest();
     bool TurnToTarget();
