@@ -114,7 +114,7 @@ bool CanSlide(Vec2 way, float seconds) {
 float SpeedPastRock(Vec2 way, float riseSpeed, float delay) {
     const float secondsToRock = way.y / riseSpeed;
     const float secondsToSlide = secondsToRock - kReaction - delay;
-    if (!CanSlide(way, secondsToSlide)) return 0; // which must not depend on the frame rate, as the next line does
+    if (!CanSlide(way, secondsToSlide)) return 0; // the same openings are in reach at any frame rate
     const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
     return way.x / (secondsToRock - secondsToNextFrame);
 }
@@ -179,7 +179,7 @@ bool HeroMovement::NeedsHelpUpWall() const {
     if (!runsOrDashes && !isRising) return false;
     float secondsToWait = kBlockedTime;
     const bool isThrownUp = !runsOrDashes && !didActuallyJump;                    // and soon past the wall
-    if (!isThrownUp) secondsToWait = std::max(secondsToWait, Time::FixedDelta()); // more than one step must be blocked
+    if (!isThrownUp) secondsToWait = std::max(secondsToWait, Time::FixedDelta()); // one step isn't enough
     return isBlockedByWallTime > secondsToWait / bulletTimeModifier;
 }
 
@@ -187,12 +187,12 @@ bool HeroMovement::NeedsHelpUpWall() const {
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
-    float& riseSpeed = thisRigidbody->velocity.y;
     const bool isFromDash = isDashing || wasDashing;
     const float speedNeeded = SpeedToGetUpWall(top.point.y, isFromDash);
-    const bool getsUpByHimself = !isOnGround && !isFromDash && riseSpeed >= speedNeeded;
+    const bool isFastEnough = thisRigidbody->velocity.y >= speedNeeded;
+    const bool getsUpByHimself = isFastEnough && !isOnGround && !isFromDash;
     if (getsUpByHimself) return;
-    riseSpeed = std::max(riseSpeed, speedNeeded);
+    if (!isFastEnough) thisRigidbody->velocity.y = speedNeeded;
     BeginWallAssist(top.point.y, isFromDash);
 }
 
@@ -219,7 +219,7 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
 void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
-    const Vec2 side{Sign(wallAssistMovementIntent), 0};
+    const Vec2 side{Sign(wallAssistMovementIntent), 0}; // on which the wall was when the help began
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
     if (isOverTop) {

@@ -18,6 +18,7 @@ constexpr float kTakeOffSpeed = 3;    // units a second away from the ground: le
 constexpr float kStandingGap = 0.1f;  // units above the ground that are as good as none, also on a slope
 constexpr float kLevelStandingGap = 0.02f; // on level ground, so that every jump begins at the same height
 constexpr float kLevelNormal = 0.05f;      // width of a normal: less is no slope
+constexpr float kBetweenLooks = 0.2f;      // units between two places where a low step ahead is looked for
 }
 
 // Finds out whether the hero stands on the ground, and on what.
@@ -29,8 +30,10 @@ void HeroMovement::UpdateGround() {
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround) isOnGround = false;
-    if (isNearGround && !isTakingOff) StandOnGround(); // whoever takes off is as before until he is clear of the ground
+    if (!isNearGround)
+        isOnGround = false;
+    else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
+        StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {
@@ -125,27 +128,25 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     return {.isFound = true, .gap = -height}; // a gap is measured downward
 }
 
-// A ramp of 45 degrees is thought to lead up to the edge of each low step. Returns how high above the feet the highest
-// of them is at the `corner` of the hero's box, or kNowhere without a step on that `side`.
+// A ramp is thought to lead up to the edge of each low step. Returns how high above the feet the highest of them is at
+// the `corner` of the hero's box, or kNowhere without a step on that `side`.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
-    constexpr float kBetweenLooks = 0.2f; // units
     float highestRamp = kNowhere;
     for (float ahead = 0; ahead < singleStepJumpHeight + kBetweenLooks; ahead += kBetweenLooks) {
-        const RayHit ground = FindGroundOfStep(corner + Vec2(side * ahead, 0));
+        const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
+        const RayHit ground = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
         const bool isWall = ground && ground.distance == 0; // it is higher than a step
         if (isWall) break;
         const bool isStep = ground && ground.normal.y > kWallNormal;
-        if (!isStep) continue;
-        const float wayToEdge = std::max(0.f, ahead - kBetweenLooks); // which may be right behind the last look
-        const float stepHeight = ground.point.y - Position().y;
-        highestRamp = std::max(highestRamp, stepHeight - wayToEdge); // at 45 degrees it falls by as much as it is long
+        if (isStep) highestRamp = std::max(highestRamp, HeightOfRampTo(ground.point.y, ahead));
     }
     return highestRamp;
 }
 
-// Returns what is above this place, but no higher than a step.
-RayHit HeroMovement::FindGroundOfStep(Vec2 place) const {
-    return Physics::Ray(place + Vec2(0, singleStepJumpHeight), {0, -1}, singleStepJumpHeight, kWalls);
+// Returns how high above the feet a ramp of 45 degrees begins that leads up to the top of a step so far ahead.
+float HeroMovement::HeightOfRampTo(float topOfStep, float ahead) const {
+    const float wayToEdge = std::max(0.f, ahead - kBetweenLooks); // which may be right behind the last look
+    return topOfStep - Position().y - wayToEdge;
 }
 
 // Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and

@@ -11,7 +11,7 @@ class HeroMovement : public HeroBody {
 public:
     // Running and jumping.
     bool facingRight = true;
-    float movementInput = 0; // -1, 0 or 1
+    float movementInput = 0; // from -1 to 1; on the ground nothing in between but 0
     bool jumpInput = false, isCrouching = false;
     bool isOnGround = false, isOnOneWayCollision = false; // the second: on a one-way floor
     bool didActuallyJump = false;
@@ -98,6 +98,7 @@ protected:
     Ref<ParticleSystem> fxPlayerMove; // a child of the hero, with the comic book's dust
 
     void PrepareMovement();
+    void FindGroundCheckPoints();
     void PrepareDust();
     void TakeDustOfWorld();
     void StopMoving();
@@ -220,7 +221,7 @@ private:
     Footing FindFootingAt(float toSide) const;
     Footing FindRampAhead() const;
     float HeightOfRamp(Vec2 corner, float side) const;
-    RayHit FindGroundOfStep(Vec2 place) const;
+    float HeightOfRampTo(float topOfStep, float ahead) const;
     bool IsOnFoot() const;
     float SpeedAlongGround() const;
     float SpeedOntoGround() const;

@@ -45,10 +45,10 @@ void HeroMovement::CheckGround() {
     if (!isRising) ChooseFloorsToStandOn();
 }
 
-// Called when the hero was put somewhere else. He neither drops through a floor of the old place any more, nor rises to
-// one.
+// Called when the hero was put somewhere else, where the floors that he was passing don't matter any more.
 void HeroMovement::ForgetFloors() {
-    if (oneWayPlatformFallingTime > 0) oneWayPlatformFallingTime = 0; // the seconds of a drop that are left
+    const bool isDropping = oneWayPlatformFallingTime > 0;
+    if (isDropping) oneWayPlatformFallingTime = 0;
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
     oneWayPassingHeight = kNowhere;

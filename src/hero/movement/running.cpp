@@ -321,10 +321,10 @@ void HeroMovement::DropThroughFloor() {
     if (landsThere) return;
     if (isStomping) StopStompPlayer(kWithoutShake, kWithShockwave);
     oneWayPlatformFallingTime = kDropTime;
-    jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
+    ChooseFloorsToStandOn(); // which lets him through during that time
+    jumpCountNow = 1;        // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
-    ChooseFloorsToStandOn(); // which lets him through as long as oneWayPlatformFallingTime is above 0
 }
 
 bool HeroMovement::IsRightAboveFloor() const {
@@ -494,8 +494,8 @@ bool HeroMovement::HasMoved() const {
 bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
     const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
-    if (!hasJustLanded || isPutThere) return false;
-    if (isStomping || IsHoppingOverStep()) return false; // a stomp has a landing of its own, and a step needs none
+    const bool isShownOtherwise = isStomping || IsHoppingOverStep(); // a stomp lands with a bang, a hop runs on
+    if (!hasJustLanded || isPutThere || isShownOtherwise) return false;
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
     return speed > kHardLandingSpeed;
 }
@@ -595,18 +595,23 @@ Routine HeroMovement::loseHorizontalControl(float time) {
 
 // Finds what the hero moves with. Called again when his figure changes.
 void HeroMovement::PrepareMovement() {
-    groundCheckPoints.clear();
-    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
-        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
+    FindGroundCheckPoints();
     ceilingCheck = Object().FindChild("CeilingCheck");
     whatIsGround = LayerMask{"Default", "CollisionOneWay"};
     oneWayMask = LayerMask{"CollisionOneWay"};
     dashAdd = Object().FindChild("DashAdd");
     stompAdd = Object().FindChild("StompAdd");
-    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false);
+    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false); // until he dashes or stomps
     dashAnimator = FindOn<Animator>(Object(), "Dash");
     stompAnimator = FindOn<Animator>(Object(), "Stomp");
     if (!hasBeenInitialized) NoteUsualMeasures(); // later these may be those of a dash or a crouch
+}
+
+// The first one is below the middle of the feet, the others on the left and on the right.
+void HeroMovement::FindGroundCheckPoints() {
+    groundCheckPoints.clear();
+    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
+        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
 }
 
 void HeroMovement::NoteUsualMeasures() {

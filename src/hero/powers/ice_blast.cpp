@@ -49,8 +49,7 @@ Routine IceBlast::Spread(float seconds) {
     actualRadius = 0; // there is no wave any more
 }
 
-// Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as
-// soon as the wave is as wide.
+// Lets the wave grow by a step, and freezes all enemies that it has reached.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
@@ -58,6 +57,6 @@ void IceBlast::FreezeWave() {
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
     const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
-    if (isAsWideAsBurst) DealBurst(startPosition); // which does nothing more after the first time
+    if (isAsWideAsBurst) DealBurst(startPosition); // which some items add, and only once for each wave
 }
 COMPONENT(IceBlast)
