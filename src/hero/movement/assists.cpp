@@ -158,10 +158,10 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (GameOptions::FindInstance()->wallAssistEnabled && NeedsHelpUpWall()) TryWallAssist(direction);
 }
 
-// Counts for how many seconds the hero has been running against the same wall.
+// Counts for how many seconds the hero has been running against a wall, without a change of direction.
 void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
-    const bool hasTurned = direction != wallAssistMovementIntent; // which is that of the last step
-    const float secondsBefore = hasTurned ? 0 : isBlockedByWallTime;
+    const bool isSameDirection = direction == wallAssistMovementIntent; // as in the last step
+    const float secondsBefore = isSameDirection ? isBlockedByWallTime : 0;
     const bool isBlocked = direction != 0 && !isActuallyMoving && MayClimbWall();
     isBlockedByWallTime = isBlocked ? secondsBefore + Time::FixedDelta() : 0;
     wallAssistMovementIntent = direction;
@@ -204,16 +204,16 @@ float HeroMovement::SpeedToGetUpWall(float topHeight, bool isFromDash) const {
     return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
-// The hero leaves the ground as by a jump. ContinueWallAssist needs what is noted here until he is over the top.
+// From now on ContinueWallAssist watches the hero until he is over the top, for which it needs what is noted here.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0; // he may jump on from up there
-    if (isOnGround) didActuallyJump = true;
-    UpdateGravity(); // a dash had none
+    jumpCountNow = 0;                       // he may jump on from up there
+    if (isOnGround) didActuallyJump = true; // because he leaves the ground as by a jump
+    UpdateGravity();                        // a dash had none
 }
 
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.

@@ -51,7 +51,7 @@ void HeroMovement::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObjec
     effect->Stop();
 }
 
-// Chooses the debris of a stomp and the dust of a dash. A room that is drawn in pencil has its own.
+// Gives the hero the debris of his stomps and the dust of his dashes. A room that is drawn in pencil has its own.
 void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     const Ref<World> world = World::FindInstance();

@@ -52,11 +52,6 @@ float PaceInBlow(float seconds) {
     return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
 
-// The edge of a ledge has turned the hero up. It may stop his fall, but not throw him up.
-float RiseAtLedge(float turned, float expected) {
-    return std::min(turned, std::max(0.f, expected));
-}
-
 // Rock above the hero has taken some of his speed. A steep overhang doesn't slow his rise, but a flat ceiling does.
 float RiseBelowOverhang(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
@@ -259,6 +254,8 @@ bool HeroMovement::IsHelpedUpWall() const {
 void HeroMovement::ApplyJump() {
     EndMovesBeforeJump();
     CountJump();
+    const bool isJumpInAir = jumpCountNow > 1;
+    if (isJumpInAir) ShowJumpInAir();
     thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
     NoteJump();
@@ -291,13 +288,11 @@ float HeroMovement::SpeedOfJump() const {
            thisRigidbody->mass;
 }
 
-// Counts the jumps since the hero left the ground, because he has only a few of them. Those in the air are also shown.
+// Counts the jumps since the hero left the ground, because he has only a few of them. Whoever has just come up through
+// a floor jumps as if from that.
 void HeroMovement::CountJump() {
     const bool hasJustPassedFloor = SecondsOfPress() > kFreshPass;
-    if (hasJustPassedFloor) jumpCountNow = 0; // as if he jumped from that floor
-    ++jumpCountNow;
-    const bool isJumpInAir = jumpCountNow > 1;
-    if (isJumpInAir) ShowJumpInAir();
+    jumpCountNow = hasJustPassedFloor ? 1 : jumpCountNow + 1;
 }
 
 void HeroMovement::ShowJumpInAir() {
@@ -480,8 +475,9 @@ bool HeroMovement::IsSteered() const {
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const bool ranAgainstRock = (expected.x - turned.x) * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
-    const bool wasTurnedUp = turned.y > expected.y;
-    return wasTurnedUp ? RiseAtLedge(turned.y, expected.y) : RiseBelowOverhang(turned, expected);
+    const bool isAtLedge = turned.y > expected.y;                        // it has turned him up
+    if (isAtLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
+    return RiseBelowOverhang(turned, expected);
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -513,13 +509,8 @@ void HeroMovement::ShowLanding() {
 // Counts for how long the hero has been in the air. That decides which jumps, dashes and landings he has.
 void HeroMovement::UpdateAirTime() {
     timeSinceAlignedWithGround += Time::FixedDelta();
-    if (isOnGround) {
-        timeWasNotOnGround = 0;
-        wasAirDashSinceGrounded = false;
-        return;
-    }
-    timeWasNotOnGround += Time::FixedDelta();
-    if (isDashing) wasAirDashSinceGrounded = true;
+    timeWasNotOnGround = isOnGround ? 0 : timeWasNotOnGround + Time::FixedDelta();
+    wasAirDashSinceGrounded = !isOnGround && (isDashing || wasAirDashSinceGrounded);
     const bool isTooLateToJump = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
     if (isTooLateToJump) jumpCountNow = std::max(jumpCountNow, 1); // whoever ran over an edge has lost his first jump
 }

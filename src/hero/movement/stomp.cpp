@@ -27,23 +27,23 @@ constexpr float kBounceSpeed = 30;
 constexpr float kPassedWithin = 5; // units above the feet, in which a floor may be that was just passed
 constexpr float kBreaksWithin = 4; // units to both sides, in which crates and gold break
 
-bool HurtsOnTouch(const SceneObject& object) {
-    return object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
+bool CanBeStomped(const SceneObject& object) {
+    const bool hurtsOnTouch = object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
+    const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
+    return enemy && enemy->canPlayerStomp && !hurtsOnTouch;
 }
 
 // Returns the enemy between this place and the ground below whom a stomp would kill; of several, the lowest.
 Ref<SceneObject> FindTargetBelow(Vec2 from) {
     const int enemies = Layers::Find("Enemy"), theirTriggers = Layers::Find("EnemyTrigger");
-    Ref<SceneObject> found;
+    Ref<SceneObject> lowest;
     for (const RayHit& hit : Physics::RayAll(from, {0, -1}, kSightDown, LayerMask{"EnemyTrigger", "Default"})) {
-        const SceneObject& object = hit.collider->Object();
+        SceneObject& object = hit.collider->Object();
         const bool isGround = object.layer != enemies && object.layer != theirTriggers;
         if (isGround) break;
-        const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
-        const bool isTarget = enemy && enemy->canPlayerStomp && !HurtsOnTouch(object);
-        if (isTarget) found = hit.collider->Object();
+        if (CanBeStomped(object)) lowest = object; // the hits come from above
     }
-    return found;
+    return lowest;
 }
 
 // Returns whom a stomp from this place nearly hits: the enemy below its left side or else its right one, and of him the
@@ -101,7 +101,7 @@ void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     if (hitsAnyway) return;
     Vec2& velocity = thisRigidbody->velocity;
     const float secondsOfFall = std::max(kShortestFall, way.y / velocity.y);
-    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x);
+    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x); // as far as his edge must go
     velocity.x = wayAside / secondsOfFall;
 }
 
@@ -210,26 +210,24 @@ void HeroMovement::BreakByStomp(DamageableObjectEnemy& thing) {
     ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
 }
 
-// Called when the hero touches something. A stomp hits the enemy that it comes down on.
+// Called when the hero touches something, of which only the tops of enemies matter here. A stomp hits an enemy there,
+// and after any touch the hero may jump on.
 void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
-    if (other->Object().tag != "EnemyBounceCollider") return;
+    const bool isTopOfEnemy = other->Object().tag == "EnemyBounceCollider";
+    if (!isTopOfEnemy) return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (isStomping && enemy) {
         if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
-    if (!isOnGround) jumpCountNow = 1; // in a stomp or not, he may jump on as after a first jump
+    if (!isOnGround) jumpCountNow = 1; // as after a first jump
 }
 
 // Kills the enemy, or bounces off one that can't be killed in this way. With an enemy who allows neither, the stomp
 // goes on.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
     const bool throwsHeroUp = enemy->canPlayerBounce || enemy->canPlayerStomp;
-    if (throwsHeroUp) {
-        StopStompPlayer(kWithShake, kWithShockwave);
-        Bounce();
-        Vibrate(0.17f);
-    }
+    if (throwsHeroUp) Bounce();
     RenewDashes();
     if (enemy->canPlayerStomp)
         KillByStomp(*enemy);
@@ -247,8 +245,10 @@ void HeroMovement::KillByStomp(DamageableObjectEnemy& enemy) {
     Vibrate(0.4f);
 }
 
-// Throws the hero up from what he has landed on.
+// Ends the stomp, and throws the hero up from what he has landed on.
 void HeroMovement::Bounce() {
+    StopStompPlayer(kWithShake, kWithShockwave);
     thisRigidbody->velocity.y = kBounceSpeed * bulletTimeModifier;
     userControl->jumpCancelCount = 1; // letting go of Jump doesn't cut this short
+    Vibrate(0.17f);
 }

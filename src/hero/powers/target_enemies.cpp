@@ -125,7 +125,7 @@ TargetEnemies::Things TargetEnemies::FindThingsNear() {
     return std::span(found).first(size_t(count));
 }
 
-// Returns each enemy near whom a shot could hurt.
+// Returns each enemy near whom a shot could hurt. The list is good until the next call.
 const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange(Things near) {
     seenEnemies.clear();
     for (const Ref<Collider>& thing : near) {
