@@ -263,11 +263,11 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
     if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
-// An item may take health from whoever hits nobody for some seconds, and then every second. While no combo can run out,
-// there is nobody to hit, and these seconds don't count.
+// An item may take health from whoever hits nobody for some seconds, and then every second. While there is nobody to
+// hit, these seconds don't count.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl;
+    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl; // so no combo runs out, either
     if (loss <= 0 || isDead || hasNobodyToHit) return;
     float& secondsSinceHit = loseHealthFromModifierTimer; // each of his hits sets it to 0
     secondsSinceHit += Time::Delta();

@@ -125,7 +125,8 @@ Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock};
+    const float upToRock = corner.y - feet.y - kHeight;
+    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, upToRock - kClearOfRock};
     const float whereHeroFits = edge.point.x + direction * kBesideEdge;
     return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = whereHeroFits};
 }

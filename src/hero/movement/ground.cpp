@@ -59,22 +59,28 @@ bool HeroMovement::IsTakingOff() const {
     return risesFromGround && risesFasterThanSlope;
 }
 
-// Returns true when something holds the hero right below his feet: under the middle, beside them, or in between.
+// Returns true when something holds the hero right below his feet.
 bool HeroMovement::IsGroundBelow() const {
-    Ref<Collider> touched[8];
-    const int nearMiddle = Physics::InCircle(Feet(), groundedRadius, whatIsGround, touched);
-    if (IsAnySolid({touched, size_t(nearMiddle)})) return true;
-
     const float toSide = initColliderSize.x / 2 + kBesideBox;
-    if (IsGroundBeside(-toSide) || IsGroundBeside(toSide)) return true;
-
-    // A post or the crest of a hill may carry the box between those three places.
-    const Vec2 soles = {initColliderSize.x - 2 * kBesideWall, kRestGap};
-    const int below = Physics::InBox(Feet() - Vec2(0, kRestGap / 2), soles, whatIsGround, touched);
-    return IsAnySolid({touched, size_t(below)});
+    return IsGroundUnderMiddle() || IsGroundUnderSide(-toSide) || IsGroundUnderSide(toSide) || IsGroundUnderSoles();
 }
 
-bool HeroMovement::IsGroundBeside(float toSide) const {
+bool HeroMovement::IsGroundUnderMiddle() const {
+    Ref<Collider> touched[8];
+    const int count = Physics::InCircle(Feet(), groundedRadius, whatIsGround, touched);
+    return IsAnySolid({touched, size_t(count)});
+}
+
+// A post or the crest of a hill may carry the hero between his middle and his sides.
+bool HeroMovement::IsGroundUnderSoles() const {
+    Ref<Collider> touched[8];
+    const Vec2 soles = {initColliderSize.x - 2 * kBesideWall, kRestGap};
+    const int count = Physics::InBox(Feet() - Vec2(0, kRestGap / 2), soles, whatIsGround, touched);
+    return IsAnySolid({touched, size_t(count)});
+}
+
+// Looks right below the feet, so far to the side of their middle.
+bool HeroMovement::IsGroundUnderSide(float toSide) const {
     const RayHit ground = Physics::Ray(Feet() + Vec2(toSide, kAnkle), {0, -1}, kAnkle + kRestGap, whatIsGround);
     const bool isWall = ground && ground.distance == 0; // it reaches above the feet
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);

@@ -215,7 +215,9 @@ private:
     void EndFlight();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
-    bool IsGroundBeside(float toSide) const;
+    bool IsGroundUnderMiddle() const;
+    bool IsGroundUnderSide(float toSide) const;
+    bool IsGroundUnderSoles() const;
     Footing FindFooting() const;
     Footing FindGroundBelowBox() const;
     Footing FindFootingAt(float toSide) const;

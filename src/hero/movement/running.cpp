@@ -340,9 +340,7 @@ void HeroMovement::UpdateMovements() {
     if (!isDead) HelpAlong(isMoving);
     ShowMovement(isMoving);
     UpdateAirTime();
-    CheckGround(); // last, because it corrects the speed that all others have set
-    wasDashing = isDashing;
-    previousPosition = Position();
+    CheckGround();            // last, because it corrects the speed that all others have set
     StartRoutine(MakeStep()); // in which the physics moves him, right after this
 }
 
@@ -366,6 +364,8 @@ void HeroMovement::SpinInAir() {
 
 // Moves the hero by a fixed step, so that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
+    previousPosition = Position(); // from which HasMoved measures the step
+    wasDashing = isDashing;
     const Step step = BeginStep();
     co_await NextFixedStep(); // the physics moves him
     EndStep(step);

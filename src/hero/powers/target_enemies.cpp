@@ -41,8 +41,8 @@ float Elevation(Vec2 way) {
 }
 }
 
-// Prepares a turret or drone that was just thrown. The engine calls this once. A drone is used again and again, so its
-// power calls it at each launch.
+// Prepares a turret or drone that was just thrown. The engine calls this once, and the drone's power at each launch,
+// because it uses the same drone again and again.
 void TargetEnemies::Start() {
     const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
     if (isPrepared) return;
