@@ -249,10 +249,8 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
     SessionData& session = *SessionData::FindInstance();
     const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
-    if (friendGoesOn) { // whoever was hit only waits until that one leaves, too
-        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
-        return;
-    }
+    // Whoever was hit only waits until his friend leaves, too.
+    if (friendGoesOn) return session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
     SlowTimeForWayOut(slowdownFactor);
     if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
     LeaveSecretRoom();

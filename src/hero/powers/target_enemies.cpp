@@ -41,10 +41,15 @@ float Elevation(Vec2 way) {
 }
 }
 
-// Prepares a turret or drone that was just thrown. The engine calls this once, and the drone's power at each launch,
-// because it uses the same drone again and again.
+// The engine calls Start only for the first throw, so it is called here for each.
+void TargetEnemies::FightFor(const Ref<PlatformerCharacter2D>& hero) {
+    sourcePlayer = hero;
+    Start();
+}
+
+// Prepares a turret or drone that was just thrown. The engine calls this once, and FightFor for each throw of a drone.
 void TargetEnemies::Start() {
-    const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
+    const bool isPrepared = lifeTime > 0; // by FightFor, before the engine's call
     if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;

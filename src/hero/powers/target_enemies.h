@@ -30,6 +30,7 @@ public:
     Ref<Collider> target;
 
     static constexpr bool kForGood = true, kToBeUsedAgain = false, kWithEffects = true;
+    void FightFor(const Ref<PlatformerCharacter2D>& hero); // for a thing that is thrown again and again
     void DestroyAutoShooter(bool doDestroy, bool withEffects);
 
     void Start() override;
