@@ -149,9 +149,9 @@ void HeroMovement::HelpAlong(bool isActuallyMoving) {
 }
 
 // Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs,
-// if its top is nearly in reach. As long as that lasts, `wasWallAssistUsed` is true.
+// if its top is nearly in reach.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
-    if (wasWallAssistUsed) return ContinueWallAssist();
+    if (IsOnWayUpWall()) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
     const bool holdsDash = userControl->wasDashInput; // which leads him on without a direction, too
     const float direction = holdsDash ? float(dashDirection) : movementInput;
@@ -372,8 +372,7 @@ void HeroMovement::UpdateJumpDownAssist() {
 // Called once a frame. A hero who has come from the room below is carried up through the opening in the floor, until
 // there is something to stand on below him or beside the opening.
 void HeroMovement::CheckStopAtOneWayPlatform() {
-    const bool isBeingCarriedUp = stopAtOneWayPlatform;
-    if (!isBeingCarriedUp) return;
+    if (!IsCarriedIntoRoom()) return;
     stopAtOneWayPlatformTime += Time::Delta();
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
     if (IsAboveFloorOfRoom() || takesTooLong) return EndEntryFromBelow();

@@ -24,15 +24,14 @@ constexpr float kWallSoundPause = 99991;              // seconds: in fact until 
 // Begins a dash; one that is running begins anew. Whoever is being helped up a wall can't begin one in the air, and on
 // the ground keeps the speed of that help.
 void HeroMovement::StartDash() {
-    const bool isOnWayUpWall = wasWallAssistUsed;
-    if (isOnWayUpWall && !isOnGround) return;
+    if (IsOnWayUpWall() && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
     CountDash();                      // only a few are allowed until he lands
     dashDirectionNow = dashDirection; // he may turn during the dash, but it goes on that way
     ResetDashTime();
     ShowDashStart();
-    if (!isOnWayUpWall) SetDashSpeed(); // now, and not only in the next fixed step, so that he reacts at once
+    if (!IsOnWayUpWall()) SetDashSpeed(); // now, and not only in the next fixed step, so that he reacts at once
 }
 
 void HeroMovement::ShowDashStart() {
@@ -60,8 +59,7 @@ void HeroMovement::ResetDashTime() {
 // Makes a fixed step of the dash, and ends it when its time is over. While the hero is helped up a wall, that time
 // stands still, until ContinueWallAssist ends the dash.
 void HeroMovement::DashPlayer() {
-    const bool isOnWayUpWall = wasWallAssistUsed;
-    if (dashTimeLeft > 0 && !isOnWayUpWall) {
+    if (dashTimeLeft > 0 && !IsOnWayUpWall()) {
         SetDashSpeed(); // first, because the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }

@@ -164,9 +164,8 @@ float HeroMovement::SpeedAlongGround() const {
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
 bool HeroMovement::IsOnFoot() const {
     const bool standsOnGround = isOnGround && footing.isFound;
-    const bool isLifted = wasWallAssistUsed || IsHoppingOverStep() || IsTakingOff();
-    const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
-    return standsOnGround && !isLifted && !isDropping;
+    const bool isLifted = IsOnWayUpWall() || IsHoppingOverStep() || IsTakingOff();
+    return standsOnGround && !isLifted && !isStomping && !IsDropping();
 }
 
 // Returns how fast the hero must rise to stand right on the ground after this fixed step. Below 0 he must sink.

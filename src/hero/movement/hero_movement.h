@@ -72,6 +72,9 @@ public:
     float stopAtOneWayPlatformTime = 0;
     float singleStepJumpHeight = 1.2f;
     bool movingUpBlockedOnSmallPlatform = false;
+    bool IsOnWayUpWall() const { return wasWallAssistUsed; }                  // with the help for that
+    bool IsCarriedIntoRoom() const { return stopAtOneWayPlatform; }           // from the one below
+    bool IsDropping() const { return oneWayPlatformFallingTime > 0; }         // through one-way floors
     bool IsHoppingOverStep() const { return movingUpBlockedOnSmallPlatform; } // a low one that blocked him
     void MoveUpWhileBlockedByLowGround();
     void StopMovingUpWhileBlockedByLowGround();

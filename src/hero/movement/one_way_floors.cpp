@@ -47,8 +47,7 @@ void HeroMovement::CheckGround() {
 
 // Called when the hero was put somewhere else, where the floors that he was passing don't matter any more.
 void HeroMovement::ForgetFloors() {
-    const bool isDropping = oneWayPlatformFallingTime > 0;
-    if (isDropping) oneWayPlatformFallingTime = 0;
+    if (IsDropping()) oneWayPlatformFallingTime = 0;
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
     oneWayPassingHeight = kNowhere;
@@ -138,9 +137,8 @@ float HeroMovement::SpeedOnto(const RayHit& floor, Vec2 foot) const {
 bool HeroMovement::NearlyReaches(float speedToFloor) const {
     const float rising = thisRigidbody->velocity.y;
     const bool isLateInJump = rising > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier;
-    const bool isCarriedIntoRoom = stopAtOneWayPlatform;
     const bool isNearlyFastEnough = speedToFloor > rising && speedToFloor < rising + kMostLift;
-    return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
+    return isLateInJump && !IsCarriedIntoRoom() && isNearlyFastEnough;
 }
 
 // Called in each fixed step. A hero who has come up through a floor is pressed down for a moment, so that he lands on
@@ -233,6 +231,5 @@ std::span<const RayHit> HeroMovement::FindBelow(Vec2 foot, std::span<RayHit> buf
 // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
 bool HeroMovement::WantsThroughFloors() const {
     const bool fallsInDash = isDashing && !isOnGround;
-    const bool wasAskedToDrop = oneWayPlatformFallingTime > 0;
-    return !isStomping && (wasAskedToDrop || fallsInDash);
+    return !isStomping && (IsDropping() || fallsInDash);
 }

@@ -241,13 +241,12 @@ bool HeroMovement::IsPressWaiting() const {
 // Returns true when the hero has a jump left. While he drops through a floor, the player's settings must allow it, too.
 bool HeroMovement::MayJump() const {
     const bool hasJumpLeft = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
-    const bool isDropping = oneWayPlatformFallingTime > 0;
-    return hasJumpLeft && (!isDropping || GameOptions::FindInstance()->autoJumpDownEnabled);
+    return hasJumpLeft && (!IsDropping() || GameOptions::FindInstance()->autoJumpDownEnabled);
 }
 
 // Returns true also for a moment after the help up a wall.
 bool HeroMovement::IsHelpedUpWall() const {
-    return wasWallAssistUsed || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
+    return IsOnWayUpWall() || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
 }
 
 // Begins a jump from the ground, or in the air.
@@ -304,7 +303,7 @@ void HeroMovement::ShowJumpInAir() {
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isLifted = stopAtOneWayPlatform || IsThrownUp() || wasWallAssistUsed;
+    const bool isLifted = IsCarriedIntoRoom() || IsThrownUp() || IsOnWayUpWall();
     const bool isInDash = isDashing && !isStomping;
     if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
@@ -316,7 +315,7 @@ void HeroMovement::DropThroughFloor() {
     if (landsThere) return;
     if (isStomping) StopStompPlayer(kWithoutShake, kWithShockwave);
     oneWayPlatformFallingTime = kDropTime;
-    ChooseFloorsToStandOn(); // which lets him through during that time
+    ChooseFloorsToStandOn(); // which lets him through while he is dropping
     jumpCountNow = 1;        // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
@@ -459,7 +458,7 @@ bool HeroMovement::IsWallAt(float side) const {
 void HeroMovement::RestoreSteeredSpeed(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isFlying = !isOnGround || wasWallAssistUsed;
+    const bool isFlying = !isOnGround || IsOnWayUpWall();
     if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
     velocity.x = expected.x;
 }
@@ -521,7 +520,8 @@ void HeroMovement::ShowRest() {
     upperBodyAnimator->SetBool("Idle", isOnGround && isStill && std::abs(movementInput) < kRests);
 }
 
-// Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
+// Shows on the figure whether the hero jumps or falls. A hop over a low step is neither, nor are the `ignoreFallTime`
+// seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
     const bool isInAir = !isOnGround && !IsHoppingOverStep() && ignoreFallTime <= 0;
@@ -692,7 +692,7 @@ void HeroMovement::SetPace(float pace) {
 }
 
 void HeroMovement::UpdateGravity() {
-    const bool isFloating = isStomping || (isDashing && !wasWallAssistUsed);
+    const bool isFloating = isStomping || (isDashing && !IsOnWayUpWall());
     thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;
 }
 COMPONENT(HeroMovement)

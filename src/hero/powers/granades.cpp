@@ -81,6 +81,7 @@ void Granades::StartFriendsPower() {
     SuperPower::StartFriendsPower();
 }
 
+// Throws a grenade. StartPower has made sure that the hero has one.
 void Granades::UsePower() {
     if (soundSuperPowerStart) soundSuperPowerStart->Play(Object());
     --availableUsages;

@@ -181,7 +181,7 @@ bool TargetEnemies::IsAimedAtOneOf(const Enemies& enemies) const {
     return std::ranges::count(enemies, enemy) > 0;
 }
 
-// Turns the gun level, and the body toward the hero.
+// Turns the gun level, and the body toward the hero, half as fast as toward a target.
 void TargetEnemies::Rest() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed) / 2;
     SceneObject& gun = firearm->Object();
