@@ -84,6 +84,12 @@ void BeginDamageReduction(HeroHealth& hero) {
     if (items[Modifier::TemporaryDamageReduction] > 0)
         hero.damageTimeReduction = items[Modifier::TemporaryDamageReductionDuration];
 }
+
+// When a hero is hit, the icon on the HUD moves of a power that he could use.
+void MoveIconOfReadyPower(const PlatformerCharacter2D& hero) {
+    const Ref<SuperPower> power = hero.superPowers.empty() ? nullptr : hero.superPowers[0];
+    if (power && power->availableUsages > 0) power->UpdateAnim();
+}
 }
 
 struct HeroHealth::Hit {
@@ -188,8 +194,7 @@ void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     if (TorvexMultiplayer::IsHost() && isHealthKnown) CheckIfIsDead(hit.info);
     Bleed(*this, damageDealt, hit.isChaosDamage); // also when he has died of it
     BeginDamageReduction(*this);
-    const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
-    if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves
+    MoveIconOfReadyPower(Hero());
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
 }
 

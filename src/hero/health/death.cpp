@@ -249,10 +249,8 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
     SessionData& session = *SessionData::FindInstance();
     const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
-    if (friendGoesOn) { // whoever was hit only waits until that one leaves, too
-        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
-        return;
-    }
+    // Whoever was hit only waits until his friend leaves, too.
+    if (friendGoesOn) return session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
     SlowTimeForWayOut(slowdownFactor);
     if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
     LeaveSecretRoom();
@@ -263,17 +261,16 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
     if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
-// An item may take health from whoever hits nobody for some seconds, and then every second. Each of his hits sets
-// `loseHealthFromModifierTimer` to 0. It stands still while there is nobody to hit.
+// An item may take health from whoever hits nobody for some seconds, and then every second. While there is nobody to
+// hit, these seconds don't count.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    if (loss <= 0 || isDead) return;
-    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl; // no combo runs out then, either
-    if (hasNobodyToHit) return;
-    float& secondsIdle = loseHealthFromModifierTimer;
-    secondsIdle += Time::Delta();
-    if (secondsIdle <= kDrainAfter) return;
-    secondsIdle -= kDrainEvery; // so that it takes health again after that time
+    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl; // so no combo runs out, either
+    if (loss <= 0 || isDead || hasNobodyToHit) return;
+    float& secondsSinceHit = loseHealthFromModifierTimer; // each of his hits sets it to 0
+    secondsSinceHit += Time::Delta();
+    if (secondsSinceHit <= kDrainAfter) return;
+    secondsSinceHit -= kDrainEvery; // so that it takes health again after that time
     SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
 }
 

@@ -113,8 +113,8 @@ bool CanSlide(Vec2 way, float seconds) {
 // there, and `delay` is the time until he may begin.
 float SpeedPastRock(Vec2 way, float riseSpeed, float delay) {
     const float secondsToRock = way.y / riseSpeed;
-    // This counts the same moment to react at any frame rate, so that the same openings are in reach.
-    if (!CanSlide(way, secondsToRock - kReaction - delay)) return 0;
+    const float secondsToSlide = secondsToRock - kReaction - delay;
+    if (!CanSlide(way, secondsToSlide)) return 0; // the same openings are in reach at any frame rate
     const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
     return way.x / (secondsToRock - secondsToNextFrame);
 }
@@ -125,7 +125,8 @@ Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock};
+    const float upToRock = corner.y - feet.y - kHeight;
+    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, upToRock - kClearOfRock};
     const float whereHeroFits = edge.point.x + direction * kBesideEdge;
     return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = whereHeroFits};
 }
@@ -148,9 +149,9 @@ void HeroMovement::HelpAlong(bool isActuallyMoving) {
 }
 
 // Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs,
-// if its top is nearly in reach. As long as that lasts, `wasWallAssistUsed` is true.
+// if its top is nearly in reach.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
-    if (wasWallAssistUsed) return ContinueWallAssist();
+    if (IsOnWayUpWall()) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
     const bool holdsDash = userControl->wasDashInput; // which leads him on without a direction, too
     const float direction = holdsDash ? float(dashDirection) : movementInput;
@@ -158,10 +159,10 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (GameOptions::FindInstance()->wallAssistEnabled && NeedsHelpUpWall()) TryWallAssist(direction);
 }
 
-// Counts for how many seconds the hero has been running against the same wall.
+// Counts for how many seconds the hero has been running against a wall, without a change of direction.
 void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
-    const bool hasTurned = direction != wallAssistMovementIntent; // which is that of the last step
-    const float secondsBefore = hasTurned ? 0 : isBlockedByWallTime;
+    const bool isSameDirection = direction == wallAssistMovementIntent; // as in the last step
+    const float secondsBefore = isSameDirection ? isBlockedByWallTime : 0;
     const bool isBlocked = direction != 0 && !isActuallyMoving && MayClimbWall();
     isBlockedByWallTime = isBlocked ? secondsBefore + Time::FixedDelta() : 0;
     wallAssistMovementIntent = direction;
@@ -177,49 +178,49 @@ bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isRising = thisRigidbody->velocity.y > 0;
     if (!runsOrDashes && !isRising) return false;
-    const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall, so he can't wait
-    // All others must have been blocked for more than one step, however long a step is.
-    const float secondsNeeded = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
-    return isBlockedByWallTime > secondsNeeded / bulletTimeModifier;
+    float secondsToWait = kBlockedTime;
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump;                    // and soon past the wall
+    if (!isThrownUp) secondsToWait = std::max(secondsToWait, Time::FixedDelta()); // one step isn't enough
+    return isBlockedByWallTime > secondsToWait / bulletTimeModifier;
 }
 
 // Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
-    float& riseSpeed = thisRigidbody->velocity.y;
     const bool isFromDash = isDashing || wasDashing;
-    const float speedNeeded = SpeedUpWall(top.point.y, isFromDash);
-    const bool getsUpByHimself = !isOnGround && !isFromDash && riseSpeed >= speedNeeded;
+    const float speedNeeded = SpeedToGetUpWall(top.point.y, isFromDash);
+    const bool isFastEnough = thisRigidbody->velocity.y >= speedNeeded;
+    const bool getsUpByHimself = isFastEnough && !isOnGround && !isFromDash;
     if (getsUpByHimself) return;
-    riseSpeed = std::max(riseSpeed, speedNeeded);
+    if (!isFastEnough) thisRigidbody->velocity.y = speedNeeded;
     BeginWallAssist(top.point.y, isFromDash);
 }
 
 // Returns how fast the hero is sent up a wall. In flight it is just enough for this wall. From the ground, or out of a
 // dash, he is thrown up until StopAboveLedge stops him.
-float HeroMovement::SpeedUpWall(float topHeight, bool isFromDash) const {
+float HeroMovement::SpeedToGetUpWall(float topHeight, bool isFromDash) const {
     if (isFromDash) return dashSpeed * bulletTimeModifier;
     if (isOnGround) return kSpeedFromGround * bulletTimeModifier;
     return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
-// The hero leaves the ground as by a jump. ContinueWallAssist needs what is noted here until he is over the top.
+// From now on ContinueWallAssist watches the hero until he is over the top, for which it needs what is noted here.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0; // he may jump on from up there
-    if (isOnGround) didActuallyJump = true;
-    UpdateGravity(); // a dash had none
+    jumpCountNow = 0;                       // he may jump on from up there
+    if (isOnGround) didActuallyJump = true; // because he leaves the ground as by a jump
+    UpdateGravity();                        // a dash had none
 }
 
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
 void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
-    const Vec2 side{Sign(wallAssistMovementIntent), 0};
+    const Vec2 side{Sign(wallAssistMovementIntent), 0}; // on which the wall was when the help began
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
     if (isOverTop) {
@@ -242,14 +243,13 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 
-// Called when the hero has been helped up a wall. If that was faster than he needed, he stops here, and steps onto the
-// ledge. He flies on when a door or a trap is ahead, or when he has jumped there himself.
+// Called when the hero has been helped up a wall. If that has thrown him up, faster than he needed, he stops here and
+// steps onto the ledge. He flies on when a door or a trap is ahead, or when he has jumped there himself.
 void HeroMovement::StopAboveLedge(Vec2 side) {
-    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash; // faster than the wall needs
-    const float heightBefore = wallAssistPositionYUsed;                     // where the help began
-    const bool hasRisen = Position().y > heightBefore;
-    if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
-    if (!IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
+    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash;
+    const bool hasRisen = Position().y > wallAssistPositionYUsed; // which is where the help began
+    const bool fliesOn = IsInJumpOverWall() || IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side);
+    if (wasThrownUp && hasRisen && !fliesOn) thisRigidbody->velocity.y = 0;
 }
 
 // Returns whether the hero has just begun a jump that would have got him up the wall without help.
@@ -324,13 +324,13 @@ bool HeroMovement::HasLandedBy(Vec2 feet) const {
 // Run adds `upAssistVelocity` to his speed.
 void HeroMovement::UpdateEntranceUpAssist() {
     const bool isJumping = !isOnGround && jumpInput && thisRigidbody->velocity.y > 0;
-    if (isJumping) BeginSlideIntoOpening();
+    if (isJumping) LookForOpening();
     const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
     if (!isJumping || !isStillOnWay) EndEntranceUpAssist();
 }
 
 // If the hero would hit his head beside an opening, he slides there from now on. Else an earlier slide goes on.
-void HeroMovement::BeginSlideIntoOpening() {
+void HeroMovement::LookForOpening() {
     const Slide found =
         FindSlideIntoOpening(Position(), thisRigidbody->velocity, WayToPeakOfJump(), TimeUntilLookingUp());
     if (found.velocity == 0) return;
@@ -370,17 +370,14 @@ void HeroMovement::UpdateJumpDownAssist() {
 }
 
 // Called once a frame. A hero who has come from the room below is carried up through the opening in the floor, until
-// there is something to stand on, be it beside the opening. Then he is stopped.
+// there is something to stand on below him or beside the opening.
 void HeroMovement::CheckStopAtOneWayPlatform() {
-    const bool isBeingCarriedUp = stopAtOneWayPlatform; // until EndEntryFromBelow
-    if (!isBeingCarriedUp) return;
+    if (!IsCarriedIntoRoom()) return;
     stopAtOneWayPlatformTime += Time::Delta();
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
+    if (IsAboveFloorOfRoom() || takesTooLong) return EndEntryFromBelow();
     float& riseSpeed = thisRigidbody->velocity.y;
-    if (IsAboveFloorOfRoom() || takesTooLong)
-        EndEntryFromBelow();
-    else
-        riseSpeed = std::max(kEntrySpeed, riseSpeed);
+    riseSpeed = std::max(kEntrySpeed, riseSpeed);
 }
 
 // Returns true when the hero has something to stand on, at least a unit below his feet. The edge round the room is no
@@ -437,12 +434,9 @@ void HeroMovement::UpdateCollider() {
     const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y; // since an earlier call
     const bool mustStayDown = isHeadDown && !HasRoomToStretch();
     const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // which stays on until he can get up
-    if (isDashing && !mustStayDown)
-        ShortenColliders(kDashLiftsFeet, /*fromAbove=*/0);
-    else if (isCrouched || mustStayDown)
-        ShortenColliders(/*fromBelow=*/0, kCrouch);
-    else
-        ShortenColliders(0, 0);
+    const bool liftsFeet = isDashing && !mustStayDown;
+    const bool lowersHead = !liftsFeet && (isCrouched || mustStayDown);
+    ShortenColliders(liftsFeet ? kDashLiftsFeet : 0, lowersHead ? kCrouch : 0);
 }
 
 // Gives the hero's colliders their usual measures, but for so many units at the feet and at the head.

@@ -24,22 +24,21 @@ constexpr float kWallSoundPause = 99991;              // seconds: in fact until 
 // Begins a dash; one that is running begins anew. Whoever is being helped up a wall can't begin one in the air, and on
 // the ground keeps the speed of that help.
 void HeroMovement::StartDash() {
-    const bool isOnWayUpWall = wasWallAssistUsed;
-    if (isOnWayUpWall && !isOnGround) return;
+    if (IsOnWayUpWall() && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
-    CountDash(); // only a few are allowed until he lands
-    dashDirectionNow = dashDirection;
+    CountDash();                      // only a few are allowed until he lands
+    dashDirectionNow = dashDirection; // he may turn during the dash, but it goes on that way
     ResetDashTime();
     ShowDashStart();
-    SecondsOfDash() += Time::FixedDelta();
-    if (!isOnWayUpWall) SetDashSpeed(); // now, and not only in the next fixed step, so that he reacts at once
+    if (!IsOnWayUpWall()) SetDashSpeed(); // now, and not only in the next fixed step, so that he reacts at once
 }
 
 void HeroMovement::ShowDashStart() {
     if (soundDash) soundDash->Play();
     anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     if (dashAdd) ShowDashLines();
+    SecondsOfDash() += Time::FixedDelta(); // so StretchAirBehind shows it at once
     SetOnUpperBody("Sprinting", isOnGround);
     if (isOnGround) return;
     anim->SetTrigger("AirDash");
@@ -57,12 +56,10 @@ void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
-// Makes a fixed step of the dash, and ends it when its time is over. On the way up a wall that stands still, until
-// ContinueWallAssist ends the dash.
+// Makes a fixed step of the dash, and ends it when its time is over. While the hero is helped up a wall, that time
+// stands still, until ContinueWallAssist ends the dash.
 void HeroMovement::DashPlayer() {
-    SecondsOfDash() += Time::FixedDelta();
-    const bool isOnWayUpWall = wasWallAssistUsed;
-    if (dashTimeLeft > 0 && !isOnWayUpWall) {
+    if (dashTimeLeft > 0 && !IsOnWayUpWall()) {
         SetDashSpeed(); // first, because the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }
@@ -125,7 +122,7 @@ void HeroMovement::UpdateDashMotion() {
 // Distorts the air behind the hero, the farther the longer he dashes, and lets that shrink when he stops.
 void HeroMovement::StretchAirBehind() {
     const bool isBlocked = isBlockedByWallTime != 0;
-    if (!isDashing || isBlocked) SecondsOfDash() = 0;
+    SecondsOfDash() = isDashing && !isBlocked ? SecondsOfDash() + Time::FixedDelta() : 0;
     const float shrinking = (isDead ? kShrinkOfDead : kShrink) * Time::FixedDelta();
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
         const float length = std::max(kStretch * SecondsOfDash(), air->LocalScale().x - shrinking);
@@ -135,10 +132,8 @@ void HeroMovement::StretchAirBehind() {
 
 // Called in every fixed step. Shows a dash, or takes its poses back when there is none.
 void HeroMovement::ShowDash(bool isMoving) {
-    // StartDash has asked for the pose in the air. Whoever moves gets it from ShowMovingDash, and before a wall there
-    // is none.
-    anim->ResetTrigger("AirDash");
-    upperBodyAnimator->ResetTrigger("AirDash");
+    for (const Ref<Animator>& figure : {anim, upperBodyAnimator})
+        figure->ResetTrigger("AirDash"); // of StartDash: ShowMovingDash sets it again, but not before a wall
     const bool isStuck = isDashing && !isMoving;
     if (isStuck) return ShowDashAgainstWall();
     ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);

@@ -25,18 +25,22 @@ void HeroMovement::PrepareDust() {
 
 // Called whenever a room or the menu begins, because each comic book has dust of its own.
 void HeroMovement::TakeDustOfWorld() {
-    const Ref<World> world = World::FindInstance();
-    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    const bool isOtherBook = world && templates && world->worldIndex != previouslyLoadedWorld;
-    if (isOtherBook) {
-        previouslyLoadedWorld = world->worldIndex;
-        ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-        dashDustTemplate = {}; // forgotten, so that RefreshPlayerSketchDebris makes the dust of the dash anew, too
-    }
+    ReplaceDustOfOtherBook();
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
         fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1);
     timeSinceAlignedWithGround = 0; // whoever has just come in raises no dust as he touches the ground
+}
+
+// Gives the hero the dust of this book, if he has that of another one.
+void HeroMovement::ReplaceDustOfOtherBook() {
+    const Ref<World> world = World::FindInstance();
+    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
+    const bool isOtherBook = world && templates && world->worldIndex != previouslyLoadedWorld;
+    if (!isOtherBook) return;
+    previouslyLoadedWorld = world->worldIndex;
+    ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
+    dashDustTemplate = {}; // forgotten, so that RefreshPlayerSketchDebris makes the dust of the dash anew, too
 }
 
 // Puts a copy of that template in the place of the effect.
@@ -47,7 +51,7 @@ void HeroMovement::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObjec
     effect->Stop();
 }
 
-// Chooses the debris of a stomp and the dust of a dash. A room that is drawn in pencil has its own.
+// Gives the hero the debris of his stomps and the dust of his dashes. A room that is drawn in pencil has its own.
 void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     const Ref<World> world = World::FindInstance();

@@ -18,6 +18,7 @@ constexpr float kTakeOffSpeed = 3;    // units a second away from the ground: le
 constexpr float kStandingGap = 0.1f;  // units above the ground that are as good as none, also on a slope
 constexpr float kLevelStandingGap = 0.02f; // on level ground, so that every jump begins at the same height
 constexpr float kLevelNormal = 0.05f;      // width of a normal: less is no slope
+constexpr float kBetweenLooks = 0.2f;      // units between two places where a low step ahead is looked for
 }
 
 // Finds out whether the hero stands on the ground, and on what.
@@ -28,8 +29,8 @@ void HeroMovement::UpdateGround() {
 
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
-    const bool isInAir = !followsGround && !IsGroundBelow();
-    if (isInAir)
+    const bool isNearGround = followsGround || IsGroundBelow();
+    if (!isNearGround)
         isOnGround = false;
     else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
         StandOnGround();
@@ -58,41 +59,53 @@ bool HeroMovement::IsTakingOff() const {
     return risesFromGround && risesFasterThanSlope;
 }
 
-// Returns true when something holds the hero right below his feet: under the middle, beside them, or in between.
+// Returns true when something holds the hero right below his feet.
 bool HeroMovement::IsGroundBelow() const {
-    Ref<Collider> touched[8];
-    const int nearMiddle = Physics::InCircle(Feet(), groundedRadius, whatIsGround, touched);
-    if (IsAnySolid({touched, size_t(nearMiddle)})) return true;
-
     const float toSide = initColliderSize.x / 2 + kBesideBox;
-    if (IsGroundBeside(-toSide) || IsGroundBeside(toSide)) return true;
-
-    // A post or the crest of a hill may carry the box between those three places.
-    const Vec2 soles = {initColliderSize.x - 2 * kBesideWall, kRestGap};
-    const int below = Physics::InBox(Feet() - Vec2(0, kRestGap / 2), soles, whatIsGround, touched);
-    return IsAnySolid({touched, size_t(below)});
+    return IsGroundUnderMiddle() || IsGroundUnderSide(-toSide) || IsGroundUnderSide(toSide) || IsGroundUnderSoles();
 }
 
-bool HeroMovement::IsGroundBeside(float toSide) const {
+bool HeroMovement::IsGroundUnderMiddle() const {
+    Ref<Collider> touched[8];
+    const int count = Physics::InCircle(Feet(), groundedRadius, whatIsGround, touched);
+    return IsAnySolid({touched, size_t(count)});
+}
+
+// A post or the crest of a hill may carry the hero between his middle and his sides.
+bool HeroMovement::IsGroundUnderSoles() const {
+    Ref<Collider> touched[8];
+    const Vec2 soles = {initColliderSize.x - 2 * kBesideWall, kRestGap};
+    const int count = Physics::InBox(Feet() - Vec2(0, kRestGap / 2), soles, whatIsGround, touched);
+    return IsAnySolid({touched, size_t(count)});
+}
+
+// Looks right below the feet, so far to the side of their middle.
+bool HeroMovement::IsGroundUnderSide(float toSide) const {
     const RayHit ground = Physics::Ray(Feet() + Vec2(toSide, kAnkle), {0, -1}, kAnkle + kRestGap, whatIsGround);
     const bool isWall = ground && ground.distance == 0; // it reaches above the feet
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);
 }
 
-// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners. For
-// a hero on the ground, the ramp that leads up to a low step ahead counts, too.
+// Returns what the hero runs or stands on: the ground below him, or the ramp that is thought to lead up to a low step
+// ahead of him.
 HeroMovement::Footing HeroMovement::FindFooting() const {
+    const Footing ground = FindGroundBelowBox();
+    if (!isOnGround) return ground;
+    const Footing ramp = FindRampAhead();
+    const float gapToGround = ground.isFound ? ground.gap : 0; // without ground a ramp must be above his feet
+    const bool isRampHigher = ramp.isFound && ramp.gap < gapToGround;
+    return isRampHigher ? ramp : ground;
+}
+
+// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners.
+HeroMovement::Footing HeroMovement::FindGroundBelowBox() const {
     const float toCorner = kNearCorner * initColliderSize.x / 2;
     Footing highest = FindFootingAt(0);
     for (float toSide : {-toCorner, toCorner}) {
         const Footing found = FindFootingAt(toSide);
         if (found.IsHigherThan(highest)) highest = found;
     }
-    if (!isOnGround) return highest;
-    const Footing ramp = FindRampAhead();
-    // Without any ground the gap is 0, so that only a ramp above his feet counts.
-    const bool isRampHigher = ramp.isFound && ramp.gap < highest.gap;
-    return isRampHigher ? ramp : highest;
+    return highest;
 }
 
 // Looks for ground from the height of the knees down, so far to the side of the hero's middle.
@@ -121,23 +134,25 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     return {.isFound = true, .gap = -height}; // a gap is measured downward
 }
 
-// A ramp of 45 degrees is thought to lead up to the edge of each low step. Returns how high above the feet it is at the
-// `corner` of the hero's box, or kNowhere without a step on that `side`.
+// A ramp is thought to lead up to the edge of each low step. Returns how high above the feet the highest of them is at
+// the `corner` of the hero's box, or kNowhere without a step on that `side`.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
-    constexpr float kBetweenLooks = 0.2f; // units
     float highestRamp = kNowhere;
     for (float ahead = 0; ahead < singleStepJumpHeight + kBetweenLooks; ahead += kBetweenLooks) {
         const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
-        const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
-        const bool isWall = top && top.distance == 0; // it is higher than a step
+        const RayHit ground = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
+        const bool isWall = ground && ground.distance == 0; // it is higher than a step
         if (isWall) break;
-        const bool isStep = top && top.normal.y > kWallNormal;
-        if (!isStep) continue;
-        const float stepHeight = top.point.y - Position().y;
-        const float wayToStep = std::max(0.f, ahead - kBetweenLooks); // its edge may be right behind the last look
-        highestRamp = std::max(highestRamp, stepHeight - wayToStep);  // at 45 degrees it rises as far as it leads
+        const bool isStep = ground && ground.normal.y > kWallNormal;
+        if (isStep) highestRamp = std::max(highestRamp, HeightOfRampTo(ground.point.y, ahead));
     }
     return highestRamp;
+}
+
+// Returns how high above the feet a ramp of 45 degrees begins that leads up to the top of a step so far ahead.
+float HeroMovement::HeightOfRampTo(float topOfStep, float ahead) const {
+    const float wayToEdge = std::max(0.f, ahead - kBetweenLooks); // which may be right behind the last look
+    return topOfStep - Position().y - wayToEdge;
 }
 
 // Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and
@@ -149,9 +164,8 @@ float HeroMovement::SpeedAlongGround() const {
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
 bool HeroMovement::IsOnFoot() const {
     const bool standsOnGround = isOnGround && footing.isFound;
-    const bool isLifted = wasWallAssistUsed || IsHoppingOverStep() || IsTakingOff();
-    const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
-    return standsOnGround && !isLifted && !isDropping;
+    const bool isLifted = IsOnWayUpWall() || IsHoppingOverStep() || IsTakingOff();
+    return standsOnGround && !isLifted && !isStomping && !IsDropping();
 }
 
 // Returns how fast the hero must rise to stand right on the ground after this fixed step. Below 0 he must sink.

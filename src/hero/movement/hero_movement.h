@@ -11,7 +11,7 @@ class HeroMovement : public HeroBody {
 public:
     // Running and jumping.
     bool facingRight = true;
-    float movementInput = 0; // -1, 0 or 1
+    float movementInput = 0; // from -1 to 1; on the ground nothing in between but 0
     bool jumpInput = false, isCrouching = false;
     bool isOnGround = false, isOnOneWayCollision = false; // the second: on a one-way floor
     bool didActuallyJump = false;
@@ -72,6 +72,9 @@ public:
     float stopAtOneWayPlatformTime = 0;
     float singleStepJumpHeight = 1.2f;
     bool movingUpBlockedOnSmallPlatform = false;
+    bool IsOnWayUpWall() const { return wasWallAssistUsed; }                  // with the help for that
+    bool IsCarriedIntoRoom() const { return stopAtOneWayPlatform; }           // from the one below
+    bool IsDropping() const { return oneWayPlatformFallingTime > 0; }         // through one-way floors
     bool IsHoppingOverStep() const { return movingUpBlockedOnSmallPlatform; } // a low one that blocked him
     void MoveUpWhileBlockedByLowGround();
     void StopMovingUpWhileBlockedByLowGround();
@@ -98,6 +101,7 @@ protected:
     Ref<ParticleSystem> fxPlayerMove; // a child of the hero, with the comic book's dust
 
     void PrepareMovement();
+    void FindGroundCheckPoints();
     void PrepareDust();
     void TakeDustOfWorld();
     void StopMoving();
@@ -122,17 +126,20 @@ private:
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
     bool MustStayCrouched() const;
-    void RunOrCrouch(float move, bool crouch, bool isDashInput);
-    void ShowCrouch(bool isCrouched);
+    void CrouchAndRun(float move, bool crouch, bool isDashInput);
+    void ShowCrouch(bool isHeadDown);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
     void StopMoveAnimation();
     void ShowWalk(float forward);
-    void Run(float move, bool isCrouched, bool isDashInput);
-    float SpeedOfRun(float move, bool isCrouched, bool isDashInput) const;
+    void Run(float move, bool crouch, bool isDashInput);
+    void LetGoOfRope(bool isSteering);
+    void SetSpeedSideways(float ownSpeed);
+    float SpeedOfRun(float move, bool crouch, bool isDashInput) const;
     float PushOfLastHit() const;
     float SpeedInMelee(float speed) const;
     Vec2 CalculateKnockback() const;
+    bool IsSteep(float aim) const;
     void RecoverOnGround(bool isJumpPressed);
     void RenewJumps();
     void JumpIfAsked(bool isPressed);
@@ -171,22 +178,23 @@ private:
     float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
     struct Step {
         bool isOnFoot;
-        float pullAfterwards; // the part of gravity's pull that comes only after the step
-        Vec2 expected;        // the velocity after the step, if nothing is in the way
+        float pullAfterwards = 0; // the part of gravity's pull that comes only after the step
+        Vec2 expected;            // the velocity after the step, if nothing is in the way
     };
     Routine MakeStep();
     Step BeginStep();
-    Step DelayPullOfStep(bool isOnFoot);
+    Step BeginStepOnFoot();
+    Step BeginStepInAir();
     void EndStep(const Step& step);
-    void AddDelayedPull(const Step& step);
-    void FindGroundAfterStep();
+    void EndStepOnFoot(const Step& step);
+    void UpdateGroundAfterStep();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
     bool IsHeldUpByCorner(Vec2 expected) const;
     void LetGoOfCorner();
     void MoveAwayFromCorner();
     bool IsSteered() const;
-    void KeepSpeedAlongRock(Vec2 expected);
+    void RestoreSteeredSpeed(Vec2 expected);
     static float RiseAlongRock(Vec2 turned, Vec2 expected);
 
     // The ground.
@@ -210,11 +218,15 @@ private:
     void EndFlight();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
-    bool IsGroundBeside(float toSide) const;
+    bool IsGroundUnderMiddle() const;
+    bool IsGroundUnderSide(float toSide) const;
+    bool IsGroundUnderSoles() const;
     Footing FindFooting() const;
+    Footing FindGroundBelowBox() const;
     Footing FindFootingAt(float toSide) const;
     Footing FindRampAhead() const;
     float HeightOfRamp(Vec2 corner, float side) const;
+    float HeightOfRampTo(float topOfStep, float ahead) const;
     bool IsOnFoot() const;
     float SpeedAlongGround() const;
     float SpeedOntoGround() const;
@@ -234,10 +246,11 @@ private:
         bool isNearlyReached = false; // by the hero's jump
         float speedOntoIt = 0;        // which he needs for that
     };
-    void LiftOntoFloor();
+    void HelpOntoNextFloor();
     FloorAbove FindNextFloor() const;
+    FloorAbove ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const;
+    bool HasPassedNextFloor() const;
     Vec2 FloorProbe(size_t foot) const;
-    const RayHit* FindNearlyReached(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) const;
     float SpeedOnto(const RayHit& floor, Vec2 foot) const;
     bool NearlyReaches(float speedToFloor) const;
     // Left of the press down onto a floor that he has passed; below 0 it is minus the seconds since.
@@ -246,7 +259,7 @@ private:
     void StopOnPassedFloor();
     bool HasJumpedOnFromFloor();
     void FinishPassingFloor(float passedFloor);
-    void BeginLandingOnFloor(float floorHeight);
+    void BeginPress(float floorHeight);
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
     void SetPassable(std::span<const RayHit> things, bool isPassable);
@@ -294,6 +307,7 @@ private:
     void ChangeUpperBodyStompGroup(bool stomp);
     void StompDebris();
     void StompDestroyDestruItems();
+    void BreakThingsBeside(float side);
     void BreakByStomp(DamageableObjectEnemy& thing);
     void HitFromAbove(const Ref<DamageableObjectEnemy>& enemy);
     void KillByStomp(DamageableObjectEnemy& enemy);
@@ -313,7 +327,7 @@ private:
     bool MayClimbWall() const;
     bool NeedsHelpUpWall() const;
     void TryWallAssist(float direction);
-    float SpeedUpWall(float topHeight, bool isFromDash) const;
+    float SpeedToGetUpWall(float topHeight, bool isFromDash) const;
     void BeginWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
     void EndWallAssist();
@@ -329,7 +343,7 @@ private:
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;
     bool HasLandedBy(Vec2 feet) const;
-    void BeginSlideIntoOpening();
+    void LookForOpening();
     float WayToPeakOfJump() const;
     float TimeUntilLookingUp() const;
     void EndEntranceUpAssist();
@@ -345,6 +359,7 @@ private:
     Ref<ParticleSystem> fxPlayerLand; // a template
     int fxLandPoolIdx = -1, previouslyLoadedWorld = -1;
     Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
+    void ReplaceDustOfOtherBook();
     void ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original);
     void TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom);
     void TakeDashDust(const Ref<SceneObject>& dust);

@@ -34,34 +34,38 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// Called in each fixed step, and only for one-way floors. Those above let the hero through. Those below hold him, or
-// let him drop, once he no longer rises.
+// Called in each fixed step, for one-way floors only. The hero gets up through those above him. Once he no longer
+// rises, those below him hold him or let him drop.
 void HeroMovement::CheckGround() {
-    RiseThroughFloors(); // first, because it decides whether he still rises
+    RiseThroughFloors(); // first, because it changes his speed
     const float riseSpeed = thisRigidbody->velocity.y;
     const bool hasStopped = std::abs(riseSpeed) < kStill;
-    if (hasStopped) wasOneWayAssistUsed = false; // LiftOntoFloor may help his next rise
-    if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
+    if (hasStopped) wasOneWayAssistUsed = false; // the next time he rises, HelpOntoNextFloor may help him again
+    const bool isRising = riseSpeed > kStill && !isOnGround;
+    if (!isRising) ChooseFloorsToStandOn();
 }
 
-// Ends all that has to do with the floors of the place that the hero has left.
+// Called when the hero was put somewhere else, where the floors that he was passing don't matter any more.
 void HeroMovement::ForgetFloors() {
-    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f); // he drops through no floor any more
+    if (IsDropping()) oneWayPlatformFallingTime = 0;
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
     oneWayPassingHeight = kNowhere;
     lastOneWayPassingHeight = kNowhere;
 }
 
-// Lets the hero up through floors, lifts him onto one that he nearly reaches, and leads him down onto one that he has
-// passed.
+// Lets a hero who jumps come up through floors, and land on the last one that he gets through.
 void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
-    if (!isOnGround) LiftOntoFloor();
+    if (!isOnGround) HelpOntoNextFloor();
     PressOntoPassedFloor();
-    const float nextFloor = oneWayPassingHeight; // as LiftOntoFloor has found it
-    const bool hasPassedIt = nextFloor != kNowhere && Feet().y > nextFloor && timeWasNotOnGround > kLeastFlight;
-    if (hasPassedIt) FinishPassingFloor(nextFloor);
+    if (HasPassedNextFloor()) FinishPassingFloor(oneWayPassingHeight);
+}
+
+// Returns whether the hero is above the floor that HelpOntoNextFloor has found over his head.
+bool HeroMovement::HasPassedNextFloor() const {
+    const float nextFloor = oneWayPassingHeight;
+    return nextFloor != kNowhere && Feet().y > nextFloor && timeWasNotOnGround > kLeastFlight;
 }
 
 // Lets the hero through every floor that reaches above his feet, but not through the one on which he stands: rock that
@@ -77,34 +81,30 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// Gives a hero who rises the speed that gets him onto a floor, if he would nearly reach it. That happens once in a
-// jump.
-void HeroMovement::LiftOntoFloor() {
+// Finds the floor through which a rising hero comes up next. If he would only nearly reach it, he gets the speed that
+// he lacks, once in a jump.
+void HeroMovement::HelpOntoNextFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
     const FloorAbove next = FindNextFloor();
-    if (next.height == kNowhere) return;
-    oneWayPassingHeight = next.height; // RiseThroughFloors watches when he passes it
+    if (next.height != kNowhere) oneWayPassingHeight = next.height; // for HasPassedNextFloor
     if (!next.isNearlyReached) return;
     thisRigidbody->velocity.y = next.speedOntoIt + kSpareSpeed;
     wasOneWayAssistUsed = true;
 }
 
-// Returns the floor that the hero would nearly reach, or else the highest above him.
+// Returns the floor that the hero would nearly reach, or else the highest above him. At least two of his feet must have
+// floors above them, because what is only above one is beside him.
 HeroMovement::FloorAbove HeroMovement::FindNextFloor() const {
     FloorAbove next;
-    int probesWithFloors = 0;
-    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
+    bool isAboveOtherFoot = false;
+    for (size_t foot = 0; foot < groundCheckPoints.size(); ++foot) {
         RayHit buffer[10];
-        const int count = Physics::RayAll(FloorProbe(i), {0, 1}, kFarAbove, oneWayMask, buffer);
-        if (count > 0) ++probesWithFloors;
-        const bool areAboveHero = count > 0 && probesWithFloors > 1; // what only one probe finds is beside him
-        if (!areAboveHero) continue;
-        const std::span<const RayHit> floors(buffer, size_t(count)); // the lowest first
-        const Vec2 foot = groundCheckPoints[i]->Position();
-        if (const RayHit* floor = FindNearlyReached(floors, foot, FloorProbe(i)))
-            return {.height = floor->point.y, .isNearlyReached = true, .speedOntoIt = SpeedOnto(*floor, foot)};
-        next.height = floors.back().point.y;
+        const int count = Physics::RayAll(FloorProbe(foot), {0, 1}, kFarAbove, oneWayMask, buffer);
+        if (count == 0) continue;
+        if (isAboveOtherFoot) next = ChooseNextFloor({buffer, size_t(count)}, foot);
+        if (next.isNearlyReached) return next;
+        isAboveOtherFoot = true;
     }
     return next;
 }
@@ -114,13 +114,18 @@ Vec2 HeroMovement::FloorProbe(size_t foot) const {
     return Vec2(groundCheckPoints[foot]->Position()) + Vec2(kProbeAside[foot], -kProbeBelow);
 }
 
-// Returns the lowest of these floors that the hero would nearly reach, or null. Rock between his feet and all floors is
-// in his way.
-const RayHit* HeroMovement::FindNearlyReached(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) const {
-    const float lowestFloor = floors.front().point.y;
-    for (const RayHit& floor : floors)
-        if (NearlyReaches(SpeedOnto(floor, foot)) && IsWayFree(probe, lowestFloor)) return &floor;
-    return nullptr;
+// Returns which of the floors above a foot the hero would nearly reach, or else the highest. They are in order, the
+// lowest first, and rock below all of them is in his way.
+HeroMovement::FloorAbove HeroMovement::ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const {
+    const Vec2 feet = groundCheckPoints[foot]->Position();
+    for (const RayHit& floor : floors) {
+        const float speedOntoIt = SpeedOnto(floor, feet);
+        if (!NearlyReaches(speedOntoIt)) continue;
+        const bool isRockInWay = !IsWayFree(FloorProbe(foot), floors.front().point.y);
+        if (isRockInWay) break;
+        return {.height = floor.point.y, .isNearlyReached = true, .speedOntoIt = speedOntoIt};
+    }
+    return {.height = floors.back().point.y};
 }
 
 // Returns how fast a hero must rise to get his foot above a floor.
@@ -132,21 +137,21 @@ float HeroMovement::SpeedOnto(const RayHit& floor, Vec2 foot) const {
 bool HeroMovement::NearlyReaches(float speedToFloor) const {
     const float rising = thisRigidbody->velocity.y;
     const bool isLateInJump = rising > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier;
-    const bool isCarriedIntoRoom = stopAtOneWayPlatform;
     const bool isNearlyFastEnough = speedToFloor > rising && speedToFloor < rising + kMostLift;
-    return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
+    return isLateInJump && !IsCarriedIntoRoom() && isNearlyFastEnough;
 }
 
-// Presses a hero who has just come up through a floor down again, so that he lands on it. He may jump on instead.
+// Called in each fixed step. A hero who has come up through a floor is pressed down for a moment, so that he lands on
+// it. He may jump on instead.
 void HeroMovement::PressOntoPassedFloor() {
-    SecondsOfPress() -= Time::FixedDelta();
-    const bool isOver = SecondsOfPress() < -kLateLanding; // for a moment after the press he may still touch down
-    if (isOver) return;
+    SecondsOfPress() -= Time::FixedDelta(); // below 0 they are those since the press
+    const bool isPressed = SecondsOfPress() > 0;
+    const bool mayStillLand = SecondsOfPress() >= -kLateLanding;
     const float floorHeight = lastOneWayPassingHeight;
-    const bool isBackOnFloor = Feet().y < floorHeight;
-    if (isBackOnFloor) return StopOnPassedFloor();
-    const bool isPressed = SecondsOfPress() > 0 && Feet().y > floorHeight && !HasJumpedOnFromFloor();
-    if (isPressed) thisRigidbody->velocity.y -= kPress * Time::FixedDelta();
+    if (mayStillLand && Feet().y < floorHeight)
+        StopOnPassedFloor();
+    else if (isPressed && Feet().y > floorHeight && !HasJumpedOnFromFloor())
+        thisRigidbody->velocity.y -= kPress * Time::FixedDelta();
 }
 
 void HeroMovement::StopOnPassedFloor() {
@@ -160,37 +165,38 @@ bool HeroMovement::HasJumpedOnFromFloor() {
     return thisRigidbody->velocity.y >= 1 + kJumpsOn * SecondsOfPress();
 }
 
-// The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
+// The hero has come up through a floor, and may pass the next one. Unless a jump of his own leads far above this one,
+// he lands here.
 void HeroMovement::FinishPassingFloor(float passedFloor) {
-    lastOneWayPassingHeight = passedFloor;
-    oneWayPassingHeight = kNowhere;                                                   // he may pass another one
+    lastOneWayPassingHeight = passedFloor; // onto which PressOntoPassedFloor presses him
+    oneWayPassingHeight = kNowhere;
     const bool hasJumpedFromNearFloor = lastUserJumpHeight >= passedFloor - kOwnJump; // so he gets far above it
     const float floorNearFeet = FindFloorNearFeet();
-    if (floorNearFeet != kNowhere && !hasJumpedFromNearFloor) BeginLandingOnFloor(floorNearFeet);
+    if (floorNearFeet == kNowhere || hasJumpedFromNearFloor) return;
+    wasOneWayAssistUsed = false;
+    jumpCountNow = 1; // if he jumps before he has landed, it is a jump in the air
+    const bool isPressedAlready = SecondsOfPress() >= 0;
+    if (!isPressedAlready) BeginPress(floorNearFeet);
 }
 
 // From now on PressOntoPassedFloor leads the hero down to the floor. The dust of his landing is shown at once.
-void HeroMovement::BeginLandingOnFloor(float floorHeight) {
-    wasOneWayAssistUsed = false;
-    jumpCountNow = 1; // if he jumps before he has landed, it is a jump in the air
-    const bool isBeingPressed = SecondsOfPress() >= 0;
-    if (isBeingPressed) return;
+void HeroMovement::BeginPress(float floorHeight) {
     SecondsOfPress() = kPassPause;
     ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
 }
 
-// Returns the height of the first floor from just below the feet up, or kNowhere.
+// Returns the height of the first floor from just below the feet up, or kNowhere. What is only above one foot is beside
+// the hero, and doesn't count.
 float HeroMovement::FindFloorNearFeet() const {
-    float height = kNowhere;
-    int found = 0;
-    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
-        const RayHit floor = Physics::Ray(FloorProbe(i), {0, 1}, kNearAbove, oneWayMask);
+    float firstHeight = kNowhere;
+    int feetBelowFloors = 0;
+    for (size_t foot = 0; foot < groundCheckPoints.size(); ++foot) {
+        const RayHit floor = Physics::Ray(FloorProbe(foot), {0, 1}, kNearAbove, oneWayMask);
         if (!floor) continue;
-        ++found;
-        if (found == 1) height = floor.point.y;
+        if (feetBelowFloors == 0) firstHeight = floor.point.y;
+        ++feetBelowFloors;
     }
-    const bool isBesideHero = found == 1; // what only one probe finds
-    return isBesideHero ? kNowhere : height;
+    return feetBelowFloors > 1 ? firstHeight : kNowhere;
 }
 
 // Decides for each floor below whether it holds the hero or lets him drop. Where his feet disagree on a floor, the last
@@ -225,6 +231,5 @@ std::span<const RayHit> HeroMovement::FindBelow(Vec2 foot, std::span<RayHit> buf
 // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
 bool HeroMovement::WantsThroughFloors() const {
     const bool fallsInDash = isDashing && !isOnGround;
-    const bool wasAskedToDrop = oneWayPlatformFallingTime > 0;
-    return !isStomping && (wasAskedToDrop || fallsInDash);
+    return !isStomping && (IsDropping() || fallsInDash);
 }

@@ -51,6 +51,14 @@ float PaceInBlow(float seconds) {
     if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / kThrowTime; // is thrown forward
     return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
+
+// Rock above the hero has taken some of his speed. A steep overhang doesn't slow his rise, but a flat ceiling does.
+float RiseBelowOverhang(Vec2 turned, Vec2 expected) {
+    const Vec2 lost = expected - turned;
+    const bool isSteep = lost.y < std::abs(lost.x);
+    const bool stillRises = turned.y > kCreepSpeed;
+    return isSteep && stillRises ? expected.y : turned.y;
+}
 }
 
 // Makes the hero act on a frame of input. `jump` is a press, and `jetpack` says whether the button is still held.
@@ -60,7 +68,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     movementInput = move;
     isCrouching = crouch;
     UpdateJumpDownAssist();
-    if (!isStomping) RunOrCrouch(move, crouch, isDashInput);
+    if (!isStomping) CrouchAndRun(move, crouch, isDashInput);
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
 
     if (isOnGround) RecoverOnGround(jump);
@@ -73,13 +81,15 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
-// `crouch` is the key. Under low rock the hero also crouches without it, but then he can walk on.
-void HeroMovement::RunOrCrouch(float move, bool crouch, bool isDashInput) {
-    const bool isCrouched = crouch || MustStayCrouched();
-    ShowCrouch(isCrouched);
-    UpdateMoveAnimation(isCrouched);
-    if (isOnGround || airControl) Run(move, /*isCrouched=*/crouch, isDashInput);
-    doWeaponKnockback = false;
+// Called in every frame without a stomp. `crouch` is the key. Under low rock the hero's head stays down without it,
+// too, but then he can walk on.
+void HeroMovement::CrouchAndRun(float move, bool crouch, bool isDashInput) {
+    const bool isHeadDown = crouch || MustStayCrouched();
+    ShowCrouch(isHeadDown);
+    UpdateMoveAnimation(isHeadDown);
+    const bool canBeSteered = isOnGround || airControl;
+    if (canBeSteered) Run(move, crouch, isDashInput);
+    doWeaponKnockback = false; // the gun asks for it anew in each frame
 }
 
 // Returns whether a hero who was crouched in the last frame has no room to get up.
@@ -88,15 +98,16 @@ bool HeroMovement::MustStayCrouched() const {
     return wasCrouched && IsCeilingLow();
 }
 
-// In the air the figure stretches, whatever the player presses.
-void HeroMovement::ShowCrouch(bool isCrouched) {
+// Shows whether the hero's head is down. In the air the figure stretches nevertheless.
+void HeroMovement::ShowCrouch(bool isHeadDown) {
     const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
-    if (isCrouched && !isShown)
+    const bool mustGetDown = isHeadDown && !isShown;
+    if (mustGetDown)
         anim->SetTrigger("InitCrouch");
     else
-        anim->ResetTrigger("InitCrouch");
+        anim->ResetTrigger("InitCrouch"); // or he would get down again later
     const bool isInAir = anim->GetBool("Jump") || anim->GetBool("Fall");
-    anim->SetBool("Crouch", isCrouched && !isInAir);
+    anim->SetBool("Crouch", isHeadDown && !isInAir);
 }
 
 bool HeroMovement::IsCeilingLow() const {
@@ -126,28 +137,38 @@ void HeroMovement::ShowWalk(float forward) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
 }
 
-// Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot. A
-// rope moves him alone, until he lands or his player steers.
-void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
-    Vec2& velocity = thisRigidbody->velocity;
-    if (!horizontalControl) { // he keeps the speed that he has, unless he must slide off rock to drop
-        if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
+// Sets the hero's speed sideways for this frame. Without control he keeps the speed that he has, and a rope moves him
+// alone.
+void HeroMovement::Run(float move, bool crouch, bool isDashInput) {
+    if (!horizontalControl) {
+        const bool mustSlideOffRock = jumpDownAssistVelocity != 0; // to drop through the floor beside it
+        if (mustSlideOffRock) thisRigidbody->velocity.x = jumpDownAssistVelocity;
         return;
     }
-    const float ownSpeed = SpeedOfRun(move, isCrouched, isDashInput);
-    const bool hasLanded = isOnGround && velocity.y <= 0;
-    const bool isSteering = ownSpeed != 0;
+    const float ownSpeed = SpeedOfRun(move, crouch, isDashInput);
+    LetGoOfRope(/*isSteering=*/ownSpeed != 0);
+    if (!isUsingRope) SetSpeedSideways(ownSpeed);
+}
+
+// Ends the hero's flight with a rope when he has landed, or when his player steers him somewhere else.
+void HeroMovement::LetGoOfRope(bool isSteering) {
+    const bool hasLanded = isOnGround && thisRigidbody->velocity.y <= 0;
     if (hasLanded || isSteering) isUsingRope = false;
-    if (isUsingRope) return;
+}
+
+// The hero's own speed, the help of the assists, his last hit and the recoil of his gun add up.
+void HeroMovement::SetSpeedSideways(float ownSpeed) {
+    Vec2& velocity = thisRigidbody->velocity;
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();
 }
 
-// Returns how fast the hero runs by himself. Below 0 it is to the left.
-float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) const {
-    const bool crouchesOnGround = isOnGround && isCrouched;
-    float direction = crouchesOnGround ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
+// Returns how fast the hero runs by himself. Below 0 it is to the left. Without a direction the dash button leads him
+// on where his last dash went.
+float HeroMovement::SpeedOfRun(float move, bool crouch, bool isDashInput) const {
+    const bool isCrouched = isOnGround && crouch;
+    float direction = isCrouched ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
     const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
     return SpeedInMelee(speed);
@@ -168,17 +189,21 @@ float HeroMovement::SpeedInMelee(float speed) const {
     return speed * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
 }
 
-// Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
+// Returns how much a shot of the gun in hand changes the hero's velocity. It pushes him back, but not up or down.
 Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
-    const float aboveLevel = facingRight ? aim : 360 - aim; // a gun that is held to the left turns the other way
-    const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
-    if (isSteep) return {};
-    const float backward = facingRight ? -1.f : 1.f;
-    const float push = gun.GetRecoil() * backward * kForceStep * TimeManager::LegacyForceMultiplier;
-    return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
+    if (IsSteep(aim)) return {};
+    const float speed = gun.GetRecoil() * kForceStep * TimeManager::LegacyForceMultiplier / thisRigidbody->mass;
+    const float shareSideways = std::cos(aim * kDegrees);
+    return {(facingRight ? -speed : speed) * shareSideways, 0};
+}
+
+// Returns whether a gun that is turned by so many degrees points steeply up. To the left it turns the other way round.
+bool HeroMovement::IsSteep(float aim) const {
+    const float aboveLevel = facingRight ? aim : 360 - aim;
+    return aboveLevel > kSteepAim && aboveLevel <= 90;
 }
 
 // Called each frame while the hero is on the ground: all that he can do again because of that.
@@ -216,19 +241,20 @@ bool HeroMovement::IsPressWaiting() const {
 // Returns true when the hero has a jump left. While he drops through a floor, the player's settings must allow it, too.
 bool HeroMovement::MayJump() const {
     const bool hasJumpLeft = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
-    const bool isDropping = oneWayPlatformFallingTime > 0;
-    return hasJumpLeft && (!isDropping || GameOptions::FindInstance()->autoJumpDownEnabled);
+    return hasJumpLeft && (!IsDropping() || GameOptions::FindInstance()->autoJumpDownEnabled);
 }
 
 // Returns true also for a moment after the help up a wall.
 bool HeroMovement::IsHelpedUpWall() const {
-    return wasWallAssistUsed || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
+    return IsOnWayUpWall() || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
 }
 
 // Begins a jump from the ground, or in the air.
 void HeroMovement::ApplyJump() {
     EndMovesBeforeJump();
     CountJump();
+    const bool isJumpInAir = jumpCountNow > 1;
+    if (isJumpInAir) ShowJumpInAir();
     thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
     NoteJump();
@@ -261,13 +287,11 @@ float HeroMovement::SpeedOfJump() const {
            thisRigidbody->mass;
 }
 
-// Counts the jumps since the hero left the ground, because he has only a few of them. Those in the air are also shown.
+// Counts the jumps since the hero left the ground, because he has only a few of them. Whoever has just come up through
+// a floor jumps as if from that.
 void HeroMovement::CountJump() {
     const bool hasJustPassedFloor = SecondsOfPress() > kFreshPass;
-    if (hasJustPassedFloor) jumpCountNow = 0; // as if he jumped from that floor
-    ++jumpCountNow;
-    const bool isJumpInAir = jumpCountNow > 1;
-    if (isJumpInAir) ShowJumpInAir();
+    jumpCountNow = hasJustPassedFloor ? 1 : jumpCountNow + 1;
 }
 
 void HeroMovement::ShowJumpInAir() {
@@ -279,7 +303,7 @@ void HeroMovement::ShowJumpInAir() {
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isLifted = stopAtOneWayPlatform || IsThrownUp() || wasWallAssistUsed;
+    const bool isLifted = IsCarriedIntoRoom() || IsThrownUp() || IsOnWayUpWall();
     const bool isInDash = isDashing && !isStomping;
     if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
@@ -291,10 +315,10 @@ void HeroMovement::DropThroughFloor() {
     if (landsThere) return;
     if (isStomping) StopStompPlayer(kWithoutShake, kWithShockwave);
     oneWayPlatformFallingTime = kDropTime;
-    jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
+    ChooseFloorsToStandOn(); // which lets him through while he is dropping
+    jumpCountNow = 1;        // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
-    ChooseFloorsToStandOn(); // which lets him through as long as oneWayPlatformFallingTime is above 0
 }
 
 bool HeroMovement::IsRightAboveFloor() const {
@@ -315,9 +339,7 @@ void HeroMovement::UpdateMovements() {
     if (!isDead) HelpAlong(isMoving);
     ShowMovement(isMoving);
     UpdateAirTime();
-    CheckGround(); // last, because it corrects the speed that all others have set
-    wasDashing = isDashing;
-    previousPosition = Position();
+    CheckGround();            // last, because it corrects the speed that all others have set
     StartRoutine(MakeStep()); // in which the physics moves him, right after this
 }
 
@@ -341,54 +363,63 @@ void HeroMovement::SpinInAir() {
 
 // Moves the hero by a fixed step, so that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
+    previousPosition = Position(); // from which HasMoved measures the step
+    wasDashing = isDashing;
     const Step step = BeginStep();
     co_await NextFixedStep(); // the physics moves him
     EndStep(step);
-    if (!isDead) FindGroundAfterStep();
+    if (!isDead) UpdateGroundAfterStep();
 }
 
 // Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
     MoveAwayFromCorner();
+    fallSpeed = -thisRigidbody->velocity.y; // for HasLandedHard, because the ground may stop him in this step
+    return IsOnFoot() ? BeginStepOnFoot() : BeginStepInAir();
+}
+
+// On foot the hero follows the ground, and gravity must not pull him off his way. The physics subtracts its pull before
+// it moves him, so that is added here.
+HeroMovement::Step HeroMovement::BeginStepOnFoot() {
     Vec2& velocity = thisRigidbody->velocity;
-    fallSpeed = -velocity.y; // for HasLandedHard, because the ground may stop him in this step
-    const bool isOnFoot = IsOnFoot();
-    climbSpeed = isOnFoot ? SpeedAlongGround() : 0;
-    if (isOnFoot) velocity.y = climbSpeed;
-    return DelayPullOfStep(isOnFoot);
+    const float pull = PullOfStep();
+    climbSpeed = SpeedAlongGround();
+    velocity.y = climbSpeed + pull;
+    return {.isOnFoot = true, .expected = velocity - Vec2(0, pull)};
 }
 
 // The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
-// step is. Half of the pull must come only afterwards: it is given back here, and AddDelayedPull subtracts it. On foot
-// there is no fall, and all of it is given back for good.
-HeroMovement::Step HeroMovement::DelayPullOfStep(bool isOnFoot) {
+// step is. Half of the pull must come only afterwards: it is added here, and EndStep subtracts it.
+HeroMovement::Step HeroMovement::BeginStepInAir() {
     Vec2& velocity = thisRigidbody->velocity;
-    const float pull = PullOfStep();
-    const float pullAfterwards = isOnFoot ? 0 : pull / 2;
-    velocity.y += isOnFoot ? pull : pullAfterwards;
-    return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
+    const float pull = PullOfStep(), pullAfterwards = pull / 2;
+    climbSpeed = 0;
+    velocity.y += pullAfterwards;
+    return {.isOnFoot = false, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Called when the physics has moved the hero. Gives back the speed that rock must not take.
+// Called when the physics has moved the hero. `step` says how fast he should be now, if nothing was in his way.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner(); // asked before the next line hides what he has lost
-    KeepSpeedAlongRock(step.expected);
-    const float lostRise = step.expected.y - thisRigidbody->velocity.y;
-    const bool wasStopped = std::abs(lostRise) >= kStill; // by something above or below him
-    if (!wasStopped) AddDelayedPull(step);
+    RestoreSteeredSpeed(step.expected);
+    const bool wasStopped = std::abs(step.expected.y - thisRigidbody->velocity.y) >= kStill; // by ground or ceiling
+    if (wasStopped) return;
+    if (step.isOnFoot)
+        EndStepOnFoot(step);
+    else
+        thisRigidbody->velocity.y = step.expected.y - step.pullAfterwards; // which BeginStepInAir has kept back
 }
 
-// Adds the part of gravity's pull that DelayPullOfStep has kept back. On foot there is none: there the hero only loses
-// the speed that has led him down to the ground in this step.
-void HeroMovement::AddDelayedPull(const Step& step) {
-    if (step.isOnFoot) climbSpeed = footing.ClimbSpeed(step.expected.x);
-    thisRigidbody->velocity.y = step.isOnFoot ? climbSpeed : step.expected.y - step.pullAfterwards;
+// The hero keeps the speed of the slope on which he runs, and loses the one that has led him down to the ground.
+void HeroMovement::EndStepOnFoot(const Step& step) {
+    climbSpeed = footing.ClimbSpeed(step.expected.x);
+    thisRigidbody->velocity.y = climbSpeed;
 }
 
 // Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
 // whether he is on the ground.
-void HeroMovement::FindGroundAfterStep() {
+void HeroMovement::UpdateGroundAfterStep() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
     if (!isRising) ChooseFloorsToStandOn(); // first, because only floors that hold him are ground
     UpdateGround();
@@ -422,12 +453,12 @@ bool HeroMovement::IsWallAt(float side) const {
     return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
-// Gives a hero whom his player steers the speed back that rock has taken in this step. His player commands it only once
-// a frame, and it must last for all steps of the frame, also against a wall.
-void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
+// Gives a hero whom his player steers the speed back that rock has taken in this step, even where he runs against a
+// wall. His player commands it only once a frame, and it must last for all steps of the frame.
+void HeroMovement::RestoreSteeredSpeed(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
-    const bool isFlying = !isOnGround || wasWallAssistUsed;
+    const bool isFlying = !isOnGround || IsOnWayUpWall();
     if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
     velocity.x = expected.x;
 }
@@ -441,16 +472,11 @@ bool HeroMovement::IsSteered() const {
 // Returns how fast a hero should rise whom rock has turned from the `expected` velocity. Without this, running against
 // an overhang would press him down, and against the edge of a ledge throw him up, anew in each step.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
-    const Vec2 lost = expected - turned;
-    const bool ranAgainstRock = lost.x * expected.x > kStill;
+    const bool ranAgainstRock = (expected.x - turned.x) * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
-
-    const bool isThrownUpByLedge = turned.y > expected.y;
-    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
-
-    const bool isSteepOverhang = lost.y < std::abs(lost.x); // a flat ceiling takes more of his rise than of his run
-    const bool stillRises = turned.y > kCreepSpeed;
-    return isSteepOverhang && stillRises ? expected.y : turned.y; // so an overhang doesn't slow his rise
+    const bool isAtLedge = turned.y > expected.y;                        // it has turned him up
+    if (isAtLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
+    return RiseBelowOverhang(turned, expected);
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -463,8 +489,8 @@ bool HeroMovement::HasMoved() const {
 bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
     const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
-    if (!hasJustLanded || isPutThere) return false;
-    if (isStomping || IsHoppingOverStep()) return false; // a stomp has a landing of its own, and a step needs none
+    const bool isShownOtherwise = isStomping || IsHoppingOverStep(); // a stomp lands with a bang, a hop runs on
+    if (!hasJustLanded || isPutThere || isShownOtherwise) return false;
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
     return speed > kHardLandingSpeed;
 }
@@ -482,13 +508,8 @@ void HeroMovement::ShowLanding() {
 // Counts for how long the hero has been in the air. That decides which jumps, dashes and landings he has.
 void HeroMovement::UpdateAirTime() {
     timeSinceAlignedWithGround += Time::FixedDelta();
-    if (isOnGround) {
-        timeWasNotOnGround = 0;
-        wasAirDashSinceGrounded = false;
-        return;
-    }
-    timeWasNotOnGround += Time::FixedDelta();
-    if (isDashing) wasAirDashSinceGrounded = true;
+    timeWasNotOnGround = isOnGround ? 0 : timeWasNotOnGround + Time::FixedDelta();
+    wasAirDashSinceGrounded = !isOnGround && (isDashing || wasAirDashSinceGrounded);
     const bool isTooLateToJump = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
     if (isTooLateToJump) jumpCountNow = std::max(jumpCountNow, 1); // whoever ran over an edge has lost his first jump
 }
@@ -499,7 +520,8 @@ void HeroMovement::ShowRest() {
     upperBodyAnimator->SetBool("Idle", isOnGround && isStill && std::abs(movementInput) < kRests);
 }
 
-// Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
+// Shows on the figure whether the hero jumps or falls. A hop over a low step is neither, nor are the `ignoreFallTime`
+// seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
     const bool isInAir = !isOnGround && !IsHoppingOverStep() && ignoreFallTime <= 0;
@@ -564,18 +586,23 @@ Routine HeroMovement::loseHorizontalControl(float time) {
 
 // Finds what the hero moves with. Called again when his figure changes.
 void HeroMovement::PrepareMovement() {
-    groundCheckPoints.clear();
-    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
-        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
+    FindGroundCheckPoints();
     ceilingCheck = Object().FindChild("CeilingCheck");
     whatIsGround = LayerMask{"Default", "CollisionOneWay"};
     oneWayMask = LayerMask{"CollisionOneWay"};
     dashAdd = Object().FindChild("DashAdd");
     stompAdd = Object().FindChild("StompAdd");
-    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false);
+    for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false); // until he dashes or stomps
     dashAnimator = FindOn<Animator>(Object(), "Dash");
     stompAnimator = FindOn<Animator>(Object(), "Stomp");
     if (!hasBeenInitialized) NoteUsualMeasures(); // later these may be those of a dash or a crouch
+}
+
+// The first one is below the middle of the feet, the others on the left and on the right.
+void HeroMovement::FindGroundCheckPoints() {
+    groundCheckPoints.clear();
+    for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
+        if (Ref<SceneObject> point = Object().FindChild(name)) groundCheckPoints.push_back(point);
 }
 
 void HeroMovement::NoteUsualMeasures() {
@@ -665,7 +692,7 @@ void HeroMovement::SetPace(float pace) {
 }
 
 void HeroMovement::UpdateGravity() {
-    const bool isFloating = isStomping || (isDashing && !wasWallAssistUsed);
+    const bool isFloating = isStomping || (isDashing && !IsOnWayUpWall());
     thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;
 }
 COMPONENT(HeroMovement)

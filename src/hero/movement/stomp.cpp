@@ -27,23 +27,23 @@ constexpr float kBounceSpeed = 30;
 constexpr float kPassedWithin = 5; // units above the feet, in which a floor may be that was just passed
 constexpr float kBreaksWithin = 4; // units to both sides, in which crates and gold break
 
-bool HurtsOnTouch(const SceneObject& object) {
-    return object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
+bool CanBeStomped(const SceneObject& object) {
+    const bool hurtsOnTouch = object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
+    const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
+    return enemy && enemy->canPlayerStomp && !hurtsOnTouch;
 }
 
 // Returns the enemy between this place and the ground below whom a stomp would kill; of several, the lowest.
 Ref<SceneObject> FindTargetBelow(Vec2 from) {
     const int enemies = Layers::Find("Enemy"), theirTriggers = Layers::Find("EnemyTrigger");
-    Ref<SceneObject> found;
+    Ref<SceneObject> lowest;
     for (const RayHit& hit : Physics::RayAll(from, {0, -1}, kSightDown, LayerMask{"EnemyTrigger", "Default"})) {
-        const SceneObject& object = hit.collider->Object();
+        SceneObject& object = hit.collider->Object();
         const bool isGround = object.layer != enemies && object.layer != theirTriggers;
         if (isGround) break;
-        const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
-        const bool isTarget = enemy && enemy->canPlayerStomp && !HurtsOnTouch(object);
-        if (isTarget) found = hit.collider->Object();
+        if (CanBeStomped(object)) lowest = object; // the hits come from above
     }
-    return found;
+    return lowest;
 }
 
 // Returns whom a stomp from this place nearly hits: the enemy below its left side or else its right one, and of him the
@@ -101,24 +101,24 @@ void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     if (hitsAnyway) return;
     Vec2& velocity = thisRigidbody->velocity;
     const float secondsOfFall = std::max(kShortestFall, way.y / velocity.y);
-    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x);
+    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x); // as far as his edge must go
     velocity.x = wayAside / secondsOfFall;
 }
 
-// Called at the start and in every frame of a stomp, and when a fixed step has led to the ground. The hero falls on at
-// full speed, or lands.
+// Lets a stomp go on: the hero falls at full speed, or lands. Called when it begins, in every frame of it, and when a
+// fixed step has led to the ground.
 void HeroMovement::StompPlayer() {
     ShowStomp(true);
     thisRigidbody->velocity.y = -stompSpeed;
-    StandOnPassedFloor();
+    StandOnPassedFloor(); // which is ground, too
     if (isOnGround) LandStomp();
 }
 
-// At this speed the hero may have fallen past a floor before it could hold him.
+// At the speed of a stomp the hero may have fallen past a floor before it could hold him. Then he is put back onto it.
 void HeroMovement::StandOnPassedFloor() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
-        const RayHit floor =
-            Physics::Ray(foot->Position() + Vec3(0, kPassedWithin), {0, -1}, kPassedWithin, oneWayMask);
+        const Vec3 above = foot->Position() + Vec3(0, kPassedWithin);
+        const RayHit floor = Physics::Ray(above, {0, -1}, kPassedWithin, oneWayMask);
         const bool wasPassed = floor && floor.point.y < stompStartY;
         if (!wasPassed) continue;
         SetPosition({Position().x, floor.point.y, Position().z});
@@ -189,16 +189,19 @@ void HeroMovement::StompDebris() {
     }
 }
 
-// Breaks the crates and the gold on both sides of the landing. They are made like enemies.
+// Breaks the crates and the gold on both sides of the landing.
 void HeroMovement::StompDestroyDestruItems() {
-    const Vec2 from = Position() + Vec3(0, 1);
-    for (float side : {-1.f, 1.f})
-        for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
-            const bool brokeWithOneBefore = !hit.collider;
-            if (brokeWithOneBefore) continue;
-            const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
-            if (thing && !thing->isDead && IsBreakable(*thing)) BreakByStomp(*thing);
-        }
+    for (float side : {-1.f, 1.f}) BreakThingsBeside(side);
+}
+
+// Crates and gold are made like enemies.
+void HeroMovement::BreakThingsBeside(float side) {
+    for (const RayHit& hit : Physics::RayAll(Position() + Vec3(0, 1), {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
+        const bool brokeWithOneBefore = !hit.collider;
+        if (brokeWithOneBefore) continue;
+        const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
+        if (thing && !thing->isDead && IsBreakable(*thing)) BreakByStomp(*thing);
+    }
 }
 
 void HeroMovement::BreakByStomp(DamageableObjectEnemy& thing) {
@@ -207,26 +210,24 @@ void HeroMovement::BreakByStomp(DamageableObjectEnemy& thing) {
     ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
 }
 
-// Called when the hero touches something. A stomp hits the enemy that it comes down on.
+// Called when the hero touches something, of which only the tops of enemies matter here. A stomp hits an enemy there,
+// and after any touch the hero may jump on.
 void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
-    if (other->Object().tag != "EnemyBounceCollider") return;
+    const bool isTopOfEnemy = other->Object().tag == "EnemyBounceCollider";
+    if (!isTopOfEnemy) return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (isStomping && enemy) {
         if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
-    if (!isOnGround) jumpCountNow = 1; // in a stomp or not, he may jump on as after a first jump
+    if (!isOnGround) jumpCountNow = 1; // as after a first jump
 }
 
 // Kills the enemy, or bounces off one that can't be killed in this way. With an enemy who allows neither, the stomp
 // goes on.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
     const bool throwsHeroUp = enemy->canPlayerBounce || enemy->canPlayerStomp;
-    if (throwsHeroUp) {
-        StopStompPlayer(kWithShake, kWithShockwave);
-        Bounce();
-        Vibrate(0.17f);
-    }
+    if (throwsHeroUp) Bounce();
     RenewDashes();
     if (enemy->canPlayerStomp)
         KillByStomp(*enemy);
@@ -244,8 +245,10 @@ void HeroMovement::KillByStomp(DamageableObjectEnemy& enemy) {
     Vibrate(0.4f);
 }
 
-// Throws the hero up from what he has landed on.
+// Ends the stomp, and throws the hero up from what he has landed on.
 void HeroMovement::Bounce() {
+    StopStompPlayer(kWithShake, kWithShockwave);
     thisRigidbody->velocity.y = kBounceSpeed * bulletTimeModifier;
     userControl->jumpCancelCount = 1; // letting go of Jump doesn't cut this short
+    Vibrate(0.17f);
 }

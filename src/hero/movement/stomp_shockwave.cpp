@@ -42,22 +42,21 @@ bool StompShockwave::StunsEnemies() const {
     return stompDistance > kStunningFall && SkillLevel(Skill::StompStunShockwave) > 0;
 }
 
-// Sends the wave out from where the hero has landed. It gets as far as its radius in `invokeTime` seconds, after which
-// Update ends it.
+// Sends the wave out from where the hero has landed. It gets as far as its radius while the seconds of `invokeTime` run
+// out, and then Update ends it.
 void StompShockwave::GenerateShockwave() {
     startPosition = Position();
     actualXShift = 0;                           // both fronts begin there
     onGround = {true, true};                    // and run until they come to a ledge or a wall
     propagationFrequency = invokeTime / radius; // seconds for each unit of the radius
-    const float secondsAStep = propagationFrequency / kStepsAUnit;
-    wave_ = CallRepeatedly(0, secondsAStep, [this] { Shockwave(); });
+    wave_ = CallRepeatedly(0, propagationFrequency / kStepsAUnit, [this] { Shockwave(); });
     hasBeenStarted = true;
 }
 
-// Moves both fronts of the wave outward. GenerateShockwave lets this be called for each step.
+// Moves both fronts of the wave outward by a step. GenerateShockwave lets this be called again and again.
 void StompShockwave::Shockwave() {
     actualXShift += kStep;
-    ++count;
+    ++count; // of steps, so that ShowOrEndFront shows only some of them
     for (size_t front : {kLeftFront, kRightFront})
         if (onGround[front]) ShowOrEndFront(front);
     if (StunsEnemies()) StunEnemies();
@@ -86,14 +85,16 @@ void StompShockwave::StunEnemies() const {
         if (Ref<DamageableObjectEnemy> enemy = hit->GetComponent<DamageableObjectEnemy>()) enemy->Stun(true, stunTime);
 }
 
-// Ends the wave when its time is over.
+// Ends the wave when its seconds have run out.
 void StompShockwave::Update() {
     if (!hasBeenStarted) return;
-    float& secondsLeft = invokeTime;
-    secondsLeft -= Time::Delta();
-    if (secondsLeft > 0) return;
-    secondsLeft = kLife; // for the next wave
+    invokeTime -= Time::Delta();
+    if (invokeTime <= 0) EndWave();
+}
+
+void StompShockwave::EndWave() {
     hasBeenStarted = false;
+    invokeTime = kLife; // the seconds of the next wave
     StopRoutine(wave_);
     Object().SetActive(false);
 }

@@ -28,5 +28,6 @@ private:
     void Shockwave();
     void ShowOrEndFront(size_t which);
     void StunEnemies() const;
+    void EndWave();
     RoutineId wave_;
 };

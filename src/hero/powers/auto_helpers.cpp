@@ -98,12 +98,8 @@ void AutoDronePower::Throw() {
     const Ref<SceneObject> droneTransform = Object().FindChild("DronePosition"); // that place, which follows the hero
     const Vec3 start = droneTransform->Position();
     Launch(*drone, start, Vec2(start - Position()).Unit() * kLaunch);
-    FlyingDrone& flight = *drone->GetComponent<FlyingDrone>();
-    flight.targetTransform = droneTransform;
-    flight.ResetTimer(); // which needs the new target
-    TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
-    shooter.sourcePlayer = player;
-    shooter.Start(); // by hand, because the engine calls it only for the first launch
+    drone->GetComponent<FlyingDrone>()->FlyTo(droneTransform);
+    drone->GetComponent<TargetEnemies>()->FightFor(player);
     if (soundSuperPowerStart) soundSuperPowerStart->Play(drone);
 }
 

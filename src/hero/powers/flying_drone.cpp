@@ -14,7 +14,12 @@ constexpr float kNewCourse = 0.9f, kMove = 0.15f; // the least change of directi
 constexpr float kBetweenWhirs = 0.8f;             // seconds
 }
 
-// Called when the drone is thrown, after it was given its `targetTransform`. It forgets its last flight.
+void FlyingDrone::FlyTo(const Ref<SceneObject>& place) {
+    targetTransform = place;
+    ResetTimer();
+}
+
+// Begins a new flight to the `targetTransform`, and forgets the last one.
 void FlyingDrone::ResetTimer() {
     lifeTime = 0;
     lastTarget = targetTransform->Position();

@@ -15,6 +15,7 @@ public:
 
     Ref<SceneObject> targetTransform;
 
+    void FlyTo(const Ref<SceneObject>& place); // after the throw; it follows that place from then on
     void ResetTimer();
     void Update() override;
 

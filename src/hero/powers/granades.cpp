@@ -70,10 +70,7 @@ void Granades::Start() {
 void Granades::StartPower() {
     if (!player) return;
     const bool isWaiting = cooldown >= 0;
-    if (availableUsages < 1 || isWaiting) {
-        Refuse();
-        return;
-    }
+    if (availableUsages < 1 || isWaiting) return Refuse();
     UsePower();
     cooldown = fullCooldown;
 }
@@ -84,6 +81,7 @@ void Granades::StartFriendsPower() {
     SuperPower::StartFriendsPower();
 }
 
+// Throws a grenade. StartPower has made sure that the hero has one.
 void Granades::UsePower() {
     if (soundSuperPowerStart) soundSuperPowerStart->Play(Object());
     --availableUsages;
@@ -116,7 +114,7 @@ void Granades::Prime(Explosion& charge) {
     charge.superGrenade = superGrenadeActive;
     if (!superGrenadeActive) return;
     ShowSuperTrail(charge);
-    EnableSuperGrenade(false);
+    EnableSuperGrenade(false); // the next one is an ordinary one again
 }
 
 Vec2 Granades::CalculateVelocity() const {

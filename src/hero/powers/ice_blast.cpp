@@ -17,11 +17,16 @@ void IceBlast::ApplyPower() {
     hasSentWave = true;
     actualDuration = secondsOfWave + Duration(); // until those thaw whom the wave reaches last
     FlashFrame();
+    SendWave(secondsOfWave);
+    BeginAfterEffect(); // as EndPower does for a power that was on
+}
+
+// Lets a wave spread from where the hero is now, in the place of an earlier one.
+void IceBlast::SendWave(float seconds) {
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
-    StopRoutine(spreading); // that of an earlier wave
-    spreading = StartRoutine(Spread(secondsOfWave));
-    BeginAfterEffect(); // as EndPower does for a power that was on
+    StopRoutine(spreading);
+    spreading = StartRoutine(Spread(seconds));
 }
 
 void IceBlast::StopWave() {
@@ -44,8 +49,7 @@ Routine IceBlast::Spread(float seconds) {
     actualRadius = 0; // there is no wave any more
 }
 
-// Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as
-// soon as the wave is as wide.
+// Lets the wave grow by a step, and freezes all enemies that it has reached.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
@@ -53,6 +57,6 @@ void IceBlast::FreezeWave() {
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
     const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
-    if (isAsWideAsBurst) DealBurst(startPosition); // which does nothing more after the first time
+    if (isAsWideAsBurst) DealBurst(startPosition); // which some items add, and only once for each wave
 }
 COMPONENT(IceBlast)

@@ -16,6 +16,7 @@ public:
     void StopWave(); // it doesn't follow the hero into the next room
 
 private:
+    void SendWave(float seconds);
     Routine Spread(float seconds);
     void FreezeWave();
 

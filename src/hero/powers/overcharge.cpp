@@ -9,9 +9,9 @@ namespace {
 constexpr float kMostOften = 10; // times as fast as a gun fires, however often it is overcharged meanwhile
 }
 
-// Each use makes the guns faster still, for its own time.
+// Each use makes the guns faster still, for its own time. Aura and frame last as long as the latest one.
 void Overcharge::ApplyPower() {
-    if (isActive) TimedPower::Undo(); // not its own one, which would also end the earlier uses
+    if (isActive) TimedPower::Undo(); // ends the aura of the use before, but leaves its charge
     TimedPower::ApplyPower();
     uses_.push_back(Duration());
     ChargeGuns();
@@ -32,16 +32,20 @@ void Overcharge::Undo() {
     ChargeGuns();
 }
 
-// Charges the guns with all uses that are running, also the one in the backpack. Each use multiplies their rate of
+// Lets all guns of the hero fire as fast as the uses that are running make them. Each use multiplies their rate of
 // fire, and adds to the chance of critical shots.
 void Overcharge::ChargeGuns() const {
-    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    if (!weapons) return;
     const int uses = int(uses_.size());
     const float itemBonus = Item(Modifier::OverChargePowerUp) * 0.01f; // a part of the power's own strength
     const float rateOfOne = overchargeMultiply * (1 + itemBonus);
-    const float rate = std::min(kMostOften, std::pow(rateOfOne, float(uses)));
-    const int critical = uses * (overchargeCritical + int(itemBonus)); // an item below 100 percent adds nothing here
+    const int criticalOfOne = overchargeCritical + int(itemBonus); // an item below 100 percent adds nothing here
+    SetCharge(std::min(kMostOften, std::pow(rateOfOne, float(uses))), uses * criticalOfOne);
+}
+
+// Also charges the gun in the backpack, which the hero may take in hand.
+void Overcharge::SetCharge(float rate, int critical) const {
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    if (!weapons) return;
     for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
         for (const Ref<Firearm>& gun : *guns) {
             if (!gun) continue;

@@ -16,6 +16,7 @@ public:
 private:
     void Undo() override;
     void ChargeGuns() const;
+    void SetCharge(float rate, int critical) const;
 
     std::vector<float> uses_; // seconds left of each
 };

@@ -132,10 +132,7 @@ void SuperPower::StartFriendsPower() {
 
 // Spends a usage, and lets the power and all that comes with it act.
 void SuperPower::UsePower() {
-    if (availableUsages < 1) {
-        Refuse();
-        return;
-    }
+    if (availableUsages < 1) return Refuse();
     TakeFrameAndSounds();
     PlayStartSound();
     --availableUsages;

@@ -79,7 +79,7 @@ protected:
     // The frame round the screen, which two heroes share.
     static constexpr float kWarning = 2; // seconds before the end
     static Ref<SuperPowerUI> Frame();
-    void ShowFrame() const;
+    void ShowFrame(AnimatorName state) const;
     void FlashFrame() const;
 
     Ref<SoundTrigger> soundNewCharge;

@@ -91,42 +91,37 @@ Ref<SuperPowerUI> SuperPower::Frame() {
     return GameMaster::gm && GameMaster::gm->guiCamera ? GameMaster::gm->guiCamera->superPowerUi : nullptr;
 }
 
-// Shows the frame round the screen in the colour of this power.
-void SuperPower::ShowFrame() const {
+// Shows the frame round the screen in the colour of this power, from this state of its animation on.
+void SuperPower::ShowFrame(AnimatorName state) const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     frame->SetActualSuperPower(kind);
     frame->anim->ResetTrigger("Warning");
     frame->anim->SetBool("Visible", true);
-    frame->anim->Play("Appear"); // it may be blinking for the use before
+    frame->anim->Play(state);
 }
 
-// Lets the frame round the screen flash for a power that acts at once. But a friend's power that is running gets back
-// the colour that TakeFrameAndSounds has changed.
+// Lets the frame round the screen flash for a power that acts at once. While the partner's power is running, the frame
+// only gets back that one's colour, which TakeFrameAndSounds has changed.
 void SuperPower::FlashFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
-    const Ref<SuperPower> friends = RunningPowerOfPartner();
-    if (friends) {
-        frame->SetActualSuperPower(friends->kind);
-    } else {
-        frame->anim->ResetTrigger("Warning");
-        frame->anim->SetTrigger("Blast");
-    }
-}
-
-// Hides the frame, or leaves it to a friend's power that is still running.
-void SuperPower::GiveUpFrame() const {
-    const Ref<SuperPowerUI> frame = Frame();
-    if (!frame) return;
-    const Ref<SuperPower> friends = RunningPowerOfPartner();
-    if (!friends) {
-        frame->anim->SetBool("Visible", false);
+    if (const Ref<SuperPower> running = RunningPowerOfPartner()) {
+        frame->SetActualSuperPower(running->kind);
         return;
     }
-    friends->ShowFrame();
-    const bool isEnding = friends->actualDuration <= kWarning;
-    frame->anim->Play(isEnding ? "Warning" : "Shown"); // and not as if it had just begun, which ShowFrame shows
+    frame->anim->ResetTrigger("Warning");
+    frame->anim->SetTrigger("Blast");
+}
+
+// Hides the frame round the screen, or leaves it to the partner's power if that is still running.
+void SuperPower::GiveUpFrame() const {
+    if (const Ref<SuperPower> running = RunningPowerOfPartner()) {
+        const bool isEnding = running->actualDuration <= kWarning;
+        running->ShowFrame(isEnding ? "Warning" : "Shown");
+    } else if (const Ref<SuperPowerUI> frame = Frame()) {
+        frame->anim->SetBool("Visible", false);
+    }
 }
 
 // Returns the other hero's power while it runs, because both share the frame round the screen.

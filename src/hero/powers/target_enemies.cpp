@@ -41,10 +41,15 @@ float Elevation(Vec2 way) {
 }
 }
 
-// Prepares a turret or drone that was just thrown. The engine calls this once. A drone is used again and again, so its
-// power calls it at each launch.
+// The engine calls Start only for the first throw, so it is called here for each.
+void TargetEnemies::FightFor(const Ref<PlatformerCharacter2D>& hero) {
+    sourcePlayer = hero;
+    Start();
+}
+
+// Prepares a turret or drone that was just thrown. The engine calls this once, and FightFor for each throw of a drone.
 void TargetEnemies::Start() {
-    const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
+    const bool isPrepared = lifeTime > 0; // by FightFor, before the engine's call
     if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
@@ -80,18 +85,27 @@ void TargetEnemies::ColorGunlight() const {
         lamp->SetColorSaveAlpha(firearm->gunLightColor);
 }
 
-// Looks for a target and attacks it, until its time is up or its hero has left the game.
+// Fights for its hero in every frame, until it ends.
 void TargetEnemies::Update() {
     if (Time::IsPaused()) return;
-    // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
-    timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
-    lifeTime -= Time::Delta();
+    LetTimePass();
     const Things near = FindThingsNear();
     ChooseTarget(EnemiesInRange(near), near);
     if (target)
         Attack();
     else
         Rest();
+    EndInTime();
+}
+
+void TargetEnemies::LetTimePass() {
+    lifeTime -= Time::Delta();
+    // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
+    timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
+}
+
+// Warns shortly before the time is up. Turret and drone end then, or when their hero has left the game.
+void TargetEnemies::EndInTime() {
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
     const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
     if (lifeTime < 0 || isLeftAlone) End();
@@ -116,7 +130,7 @@ TargetEnemies::Things TargetEnemies::FindThingsNear() {
     return std::span(found).first(size_t(count));
 }
 
-// Returns each enemy near whom a shot could hurt.
+// Returns each enemy near whom a shot could hurt. The list is good until the next call.
 const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange(Things near) {
     seenEnemies.clear();
     for (const Ref<Collider>& thing : near) {
@@ -152,20 +166,22 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo(Things near) const {
     return {};
 }
 
-// The gun stays with one enemy as long as it sees him, and then takes the nearest. While enemies are in sight, shots
-// that it can stop come first.
+// The gun stays with one enemy as long as it sees him, and then takes the nearest. While enemies are in sight, their
+// shots come first, if it can stop them.
 void TargetEnemies::ChooseTarget(const Enemies& enemies, Things near) {
     const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo(near);
-    const Ref<DamageableObjectEnemy> lastEnemy =
-        target ? target->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
-    const bool isStillSeen = std::ranges::count(enemies, lastEnemy) > 0;
     if (shot)
         target = shot;
-    else if (!isStillSeen)
+    else if (!IsAimedAtOneOf(enemies))
         target = closestEnemy(enemies);
 }
 
-// Turns the gun level, and the body toward the hero.
+bool TargetEnemies::IsAimedAtOneOf(const Enemies& enemies) const {
+    const Ref<DamageableObjectEnemy> enemy = target ? target->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
+    return std::ranges::count(enemies, enemy) > 0;
+}
+
+// Turns the gun level, and the body toward the hero, half as fast as toward a target.
 void TargetEnemies::Rest() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed) / 2;
     SceneObject& gun = firearm->Object();
@@ -221,7 +237,7 @@ void TargetEnemies::Shoot() {
     firearm->InitShoot();
 }
 
-// Ends turret or drone. Without `doDestroy` it is only switched off, to be used again.
+// Ends turret or drone, whichever this is. Without `doDestroy` it is only switched off, to be used again.
 void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
     if (withEffects) ShowEnd();
     lifeTime = 0; // so that Start prepares it anew

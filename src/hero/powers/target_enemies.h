@@ -30,6 +30,7 @@ public:
     Ref<Collider> target;
 
     static constexpr bool kForGood = true, kToBeUsedAgain = false, kWithEffects = true;
+    void FightFor(const Ref<PlatformerCharacter2D>& hero); // for a thing that is thrown again and again
     void DestroyAutoShooter(bool doDestroy, bool withEffects);
 
     void Start() override;
@@ -48,7 +49,10 @@ private:
     Ref<Collider> closestEnemy(const Enemies& enemies) const;
     Ref<Collider> FindDestroyableEnemyAmmo(Things near) const;
     void ChooseTarget(const Enemies& enemies, Things near);
+    bool IsAimedAtOneOf(const Enemies& enemies) const;
 
+    void LetTimePass();
+    void EndInTime();
     void Attack();
     void Rest();
     bool TurnToTarget();

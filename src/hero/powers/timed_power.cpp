@@ -13,7 +13,7 @@ void TimedPower::UsePower() {
 // Frames the screen, gives the hero an aura, and ends by itself after its time. An earlier use must have ended before.
 void TimedPower::ApplyPower() {
     SuperPower::ApplyPower();
-    ShowFrame();
+    ShowFrame("Appear"); // also when it is still blinking for the use before
     if (const Ref<SceneObject> aura = PrefabReference::GetPrefab(auraTemplate_)) aura_ = Instantiate(aura, Object());
     timer_ = StartRoutine(SetInactiveAfter(Duration()));
 }
