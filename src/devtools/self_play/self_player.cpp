@@ -26,12 +26,13 @@ bool IsMoreToCome() {
     return (trap && trap->IsEnabled()) || room.HasBoss() || room.hasBlockedEnterances || room.isMainBossLevel;
 }
 
-constexpr double kPatience = 60;        // seconds without progress
-constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
-constexpr double kFarewell = 3;         // seconds that a host stays when it is done
-constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
-constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
-constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effects
+constexpr double kPatience = 60;            // seconds without progress
+constexpr double kOnlinePatience = 180;     // the same with another device, which may be slower
+constexpr double kFarewell = 3;             // seconds that a host stays when it is done
+constexpr int kMostVisits = 8;              // of one room: more are a circle, and no progress
+constexpr float kHealedBelow = 0.6f;        // of the hero's health, so that no single blow kills it
+constexpr float kHealedBelowIfHard = 0.75f; // there even two blows at once must not
+constexpr float kRestAfterFight = 2;        // seconds, for the last drops and effects
 
 // The author must win when the two first meet. Only then is there more of the epilogue than his doors.
 bool IsMeantToLose() {
@@ -61,7 +62,8 @@ bool HasCompletedMode() {
 void Protect(PlatformerCharacter2D& hero) {
     const SessionData::PlayerStats& health = hero.playerData;
     if (IsTimeShift()) hero.invulnerabilityTime = 1; // any hit would kill
-    if (float(health.Health) < kHealedBelow * float(health.MaxHealth))
+    const float healedBelow = IsHardOrHarder() ? kHealedBelowIfHard : kHealedBelow;
+    if (float(health.Health) < healedBelow * float(health.MaxHealth))
         SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
 }
 
