@@ -14,6 +14,7 @@
 #include "common/odds.h"
 #include "common/parts/effects.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/log.h"

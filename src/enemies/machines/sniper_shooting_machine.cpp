@@ -1,5 +1,6 @@
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
+#include "common/current.h"
 #include "common/layers.h"
 #include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"

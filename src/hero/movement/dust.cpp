@@ -2,6 +2,7 @@
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
 #include "common/world_prefab_reference.h"
+#include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
 #include "hero/movement/hero_movement.h"
 #include "presentation/onomatopoeia_generator.h"

@@ -9,6 +9,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/time.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/movement/stomp_shockwave.h"
 #include "hero/platformer_2d_user_control.h"
