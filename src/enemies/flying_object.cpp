@@ -217,13 +217,12 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 }
 
 // Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes too near. Then it flies to another point around him, which is chosen once.
+// comes too near, and then flies to another point around him.
 void FlyingObject::GiveWayToHero(float distance) {
-    const float nearestAllowed = minimumPlayerDistance / kMuchNearer;
-    const bool isHeroTooNear = distance - nearestAllowed < kInnerMargin;
-    const bool hasJustComeTooNear = isHeroTooNear && isInRange; // which is still that of the last frame
-    isInRange = !isHeroTooNear;
-    if (hasJustComeTooNear) ChoosePointOnCircle();
+    const bool wasTooNear = !isInRange;
+    const bool isTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
+    isInRange = !isTooNear;
+    if (isTooNear && !wasTooNear) ChoosePointOnCircle(); // only once, or it would never get there
 }
 
 void FlyingObject::ChoosePointOnCircle() {

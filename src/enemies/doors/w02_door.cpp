@@ -54,6 +54,12 @@ void TakeOffRoomsList(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
     const bool wasListed = std::erase(room.enemiesOnLevel, enemy) > 0;
     if (wasListed) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
 }
+
+// A teleport is destroyed after use, and its enemy would be, too, if it stayed below it. It can't do without a parent:
+// an inactive object without one is cleared away when the heroes leave the room.
+void KeepApartFromTeleport(SceneObject& enemy) {
+    enemy.SetParent(SceneObject::Make("InTeleport"));
+}
 }
 
 void W02Door::Created() {
@@ -65,10 +71,12 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The door finds out whether its enemy has come out before: from the room's status and, in a continued run, from its
-// own record, which has the last word.
+// The enemy may have come out before. The room's status says so and, in a continued run, the door's own record, which
+// has the last word.
 void W02Door::Start() {
-    GoOnAsRoomSays();
+    BringUpToDate();
+    FindEnemyInside();
+    if (isAlreadyOut) StandOpenAndEmpty();
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
@@ -76,25 +84,25 @@ void W02Door::Start() {
     GetDoorStatusFromSaveString();
 }
 
-// An enemy that has come out before was put into the door once more by the scene, and is removed.
-void W02Door::GoOnAsRoomSays() {
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
-        kept->ApplyStatus(kept->GetStatus()); // sets `isAlreadyOut`
-    FindEnemyInside();
-    if (!isAlreadyOut) return;
+// Asks for the door's status and gives it back to the door, so that `isAlreadyOut` agrees with `enemyInside`: see
+// GetStatus and ApplyStatus below.
+void W02Door::BringUpToDate() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+}
+
+// Called for a door whose enemy has come out before. The scene has put it there once more, so that one is removed.
+void W02Door::StandOpenAndEmpty() {
     animator->CrossFade("Opened", 0);
     if (enemyInside) DestroyNow(enemyInside);
 }
 
-// Finds the enemy that waits in the door: in the scene it stands below it. The hive has teleports instead of doors.
-// These are destroyed after use, and their enemy would be, too, if it stayed below them.
+// Finds the enemy that waits in the door: in the scene it stands below it.
 void W02Door::FindEnemyInside() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
     enemyInside = enemy->Object();
-    const bool isTeleport = World::FindInstance()->worldIndex == kHive;
-    // An inactive object without a parent would be cleared away when the heroes leave the room.
-    if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
+    const bool hasTeleports = World::FindInstance()->worldIndex == kHive; // instead of doors
+    if (hasTeleports) KeepApartFromTeleport(*enemyInside);
 }
 
 // Puts the door on the list of its room, and gives it the number by which its record is found in a continued run.
@@ -153,7 +161,7 @@ void W02Door::OpenForEnemy() {
     MarkAsOutside(*enemyInside); // for a continued run, and for a friend who joins
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
-    enemyInside->AddComponent<ExitDoorAnimation>();
+    enemyInside->AddComponent<ExitDoorAnimation>(); // begins when the enemy becomes active
     if (IsTeleport()) {
         waitingForAnim = true; // until LetOutOfTeleport
     } else {
@@ -196,10 +204,10 @@ void W02Door::GetDoorStatusFromSaveString() {
 }
 
 // An enemy that was out when the run was stored was put into the door once more by the scene, and is removed. One that
-// has come out only since then stays: it is no longer below the door.
+// has come out only since then stays.
 void W02Door::GoOnAsStored(bool wasOut) {
-    isAlreadyOut = wasOut;
-    const bool hasComeOutSince = enemyInside && !enemyInside->Parent();
+    isAlreadyOut = wasOut; // even if it has come out since: TriggerEnemyExit lets nobody out twice
+    const bool hasComeOutSince = enemyInside && !enemyInside->Parent(); // until then it is below the door
     if (wasOut && !hasComeOutSince) DestroyEnemyInside();
 }
 

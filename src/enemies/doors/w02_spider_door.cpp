@@ -27,9 +27,9 @@ void W02SpiderDoor::Enabled() {
     // as visited.
     const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
     if (wasVisitedInStoredRun) MarkOut();
-    const bool isPageMade = World::FindInstance()->isDoneLoading;
-    // The room counts only the enemies who are there, and its bot is still to come.
-    if (isPageMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    // At each visit the room counts its enemies anew, but only those who are there. This bot is still to come.
+    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading;
+    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 // As long as its bot is still to come, the hatch counts as a hidden enemy.

@@ -32,6 +32,12 @@ constexpr float kFromWalls = 2.7f, kFromEnemies = 4, kFromVampires = 2;
 constexpr float kProbeLength = 3, kStature = 4;
 constexpr Vec2 kSpikeProbe{0, 2}, kEnemyProbe{0, 3}, kDownward{0, -1};
 
+Vec2 RandomSpotBeside(Vec2 hero) {
+    const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
+    const float distance = Random(kNearestToHero, kFarthestFromHero);
+    return hero + Vec2{isToTheRight ? distance : -distance, 0};
+}
+
 RayHit GroundBelowSpot(Vec2 spot) {
     return Physics::Ray(spot, kDownward, kProbeLength, kGround);
 }
@@ -82,14 +88,11 @@ void RunesShootingVampireStateMachine::Update() {
     if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. The
-// spot is kept even so, and other vampires keep away from it.
+// Considers a random spot beside the hero, and teleports there if it is free. Else it considers another one in the next
+// frame. Other vampires keep away from the last spot that it has considered.
 void RunesShootingVampireStateMachine::TryToTeleport() {
-    const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
-    const float side = isToTheRight ? 1 : -1;
-    const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
-    toTeleportLocalization = spot;
-    const bool canAppear = IsFree(spot) && player->isOnGround;
+    toTeleportLocalization = RandomSpotBeside(player->Position());
+    const bool canAppear = IsFree(toTeleportLocalization) && player->isOnGround;
     if (!canAppear) return;
     actualTpTime = 0;
     Shift<StateTeleporting>();
@@ -168,15 +171,19 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     Shift<StateCloseAttack>();
 }
 
-// The vampire has vanished near the end of the animation "Teleport_In". A slow frame may miss that moment, and a stun
-// or ice may cut the animation short. So the animations that follow it will do, too.
+// The vampire has vanished near the end of the animation "Teleport_In".
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
-    if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;
-    if (!figure.IsIn("Teleport_Out") && !figure.IsIn("Idle")) return false;
-    // "Idle" also comes before it, so the vampire must have begun to vanish, or should have long ago.
+    const bool isVanishing = figure.IsIn("Teleport_In");
+    return isVanishing ? figure.StateTime() > kMovesAt : HasMissedVanishing();
+}
+
+// A slow frame may skip the end of "Teleport_In", and a stun or ice may cut it short. One of two animations follows, but
+// "Idle" also comes before it. So the vampire must have begun to vanish, or should have long ago.
+bool RunesShootingVampireStateMachine::StateTeleporting::HasMissedVanishing() const {
+    const bool isInNextAnimation = machine.animator->IsIn("Teleport_Out") || machine.animator->IsIn("Idle");
     const bool hasBegunToVanish = poofParticleActive;
     const bool isOverdue = machine.EnemyTimeInState() > kLongestTeleport;
-    return hasBegunToVanish || isOverdue;
+    return isInNextAnimation && (hasBegunToVanish || isOverdue);
 }
 COMPONENT(RunesShootingVampireStateMachine)

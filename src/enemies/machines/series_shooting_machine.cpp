@@ -30,14 +30,14 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a machine
-// that is mirrored, and so in each turret on a right wall, it must turn the other way for that. `toRotationDirection`
-// is the wall of a turret, and isn't set for other machines.
+// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a mirrored
+// machine it must turn the other way for that.
 void SeriesShootingMachine::FirearmRotation(Vec2 fromPosition, Vec2 toPosition) {
     const float angleBefore = (fromPosition - Position()).Angle();
     const float angleNow = (toPosition - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+    const bool isOnRightWall = toRotationDirection == Direction::Right; // only turrets have a wall
+    const bool isMirrored = isOnRightWall || flippableObject->facingRight;
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
@@ -63,15 +63,18 @@ void SeriesShootingMachine::StateShooting::OnEnter(State*) {
     actualSeeingPosition = machine.playerSeenTransform->Position();
 }
 
-// Fires the shots of the series one by one. The series ends one interval after the last of them. `actualSerieTime` is
-// the time since the last shot.
+// Called in each frame of a series. `actualSerieTime` is the time since its last shot.
 void SeriesShootingMachine::StateShooting::Update() {
     const bool canTurn =
         machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries;
     if (canTurn) FollowHero();
     actualSerieTime += EnemyDelta();
     const bool isIntervalOver = actualSerieTime >= machine.timeBetweenBullets;
-    if (!isIntervalOver) return;
+    if (isIntervalOver) ShootNextOrEnd();
+}
+
+// The series ends one interval after its last shot.
+void SeriesShootingMachine::StateShooting::ShootNextOrEnd() {
     const bool isShotLeft = bulletsCounter < machine.bulletsInSeries;
     if (isShotLeft) {
         ShootNext();

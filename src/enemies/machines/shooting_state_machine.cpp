@@ -46,8 +46,7 @@ void ShootingStateMachine::CompleteSettings() {
 }
 
 // The machine begins with the first of these states. A subclass that attacks in another way adds its own state later,
-// and sets `shootingState` to that. AddTwice differs from Add only in the numbers that the states get. All machines
-// count like bosses, who send those numbers to the other device.
+// and sets `shootingState` to that.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -64,16 +63,17 @@ void ShootingStateMachine::Update() {
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
     warning.cooldown -= Time::Delta();
-    BecomeEliteOnce();
+    if (!HasActed()) EndFirstFrame();
     ShowGlint(IsAboutToShoot());
 }
 
-// Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
-// because the damage model rolls for an elite in its own Start.
-void ShootingStateMachine::BecomeEliteOnce() {
-    if (HasActed()) return;
-    isEliteInitialized = true; // for every enemy: HasActed asks for it
-    if (!enemy->isElite) return;
+void ShootingStateMachine::EndFirstFrame() {
+    isEliteInitialized = true; // for all enemies: HasActed returns this
+    if (enemy->isElite) BecomeElite();
+}
+
+// An elite shoots faster. Called after the first frame, because the damage model rolls for an elite only in its Start.
+void ShootingStateMachine::BecomeElite() {
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
     timeToFire *= eliteTimeToFireFactor2;
@@ -110,11 +110,11 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
-// shots.
+// Elites, bosses and machines still shoot in the ice, but wait twice as long between two shots. `eliteFrozen` is on
+// meanwhile, for all of them.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    const bool isSlowedByIce = eliteFrozen;
-    if (!HasActed() || isFrozen == isSlowedByIce) return;
+    const bool hasChanged = isFrozen != eliteFrozen;
+    if (!HasActed() || !hasChanged) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
@@ -125,8 +125,8 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. With
-// `checkCanShoot` it can't shoot at a hero whom only its head sees. With `overridePlayer` it gives up one who hides.
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. Some kinds
+// give up a hero who hides: `overridePlayer`. Some hold their fire while only their head sees him: `checkCanShoot`.
 bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
@@ -409,26 +409,30 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets
-// away.
+// Called while the hero is close. The enemy waits for a moment, and strikes. It goes back to shooting when he gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.LowerGun();
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    // A stun, or the heroes by leaving the room, may have cut a blow short, which will never land then.
-    if (HasBlowToLand() && !IsBlowUnderWay()) GiveUpBlow();
-    const Animator& figure = *machine.animator;
-    const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isStriking = HasBlowToLand() || progress != 0;
+    const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay(); // by a stun, or because the heroes left the room
+    if (wasCutShort) GiveUpBlow();
+    const bool isStriking = HasBlowToLand() || ProgressOfBlow() != 0;
     if (isStriking)
-        GoOnWithBlow(progress);
+        GoOnWithBlow();
     else
         WaitToStrike();
 }
 
+// Returns how much of the blow's animation has been played, from 0 to 1. Between two blows it is 0.
+float ShootingStateMachine::StateCloseAttack::ProgressOfBlow() const {
+    const Animator& figure = *machine.animator;
+    return figure.IsIn(kAttackClose) ? figure.StateTime() : 0;
+}
+
 // Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.
-void ShootingStateMachine::StateCloseAttack::GoOnWithBlow(float progress) {
+void ShootingStateMachine::StateCloseAttack::GoOnWithBlow() {
+    const float progress = ProgressOfBlow();
     if (HasBlowToLand() && progress > Aiming::kBlowLands) {
         alreadyAttacked = true;
         Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);

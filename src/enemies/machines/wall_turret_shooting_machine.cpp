@@ -25,10 +25,9 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins hidden in its wall, with a state of its own. A machine begins with the first state that it gets, so
-// the base adds its states only after that.
+// The turret begins hidden in its wall.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this);
+    AddTwice<StateInitial>(*this); // before the base adds its states: a machine begins with the first that it gets
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // in place of the one that the base has just set
     flipsToPlayer = alwaysFlipsToPlayer = false;
@@ -77,8 +76,8 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-// Called when frost or poison begins or ends, which both slow the turret down. Looks at both together: frost ends
-// poison and poison ends frost, and the turret hears of the end of one only after the other has begun.
+// Called when frost or poison begins or ends, which both slow the turret down. It asks for both each time, because the
+// end of one may be reported only after the other has begun.
 void WallTurretShootingMachine::AdaptSpeeds() {
     const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // `enemy` is empty before Start
     if (turret->isFrozen)

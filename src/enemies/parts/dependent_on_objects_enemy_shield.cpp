@@ -120,18 +120,22 @@ void DependentOnObjectsEnemyShield::Update() {
     wasShieldActive = isUp;
     if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
-    if (isUp && basedOnRange) LeadLineToGenerator();
-
-    if (isUp && !wasUp) Raise();
-    if (!isUp && wasUp) Fall();
     if (isUp)
-        StayInvulnerable();
+        Protect(/*hasJustRisen=*/!wasUp);
     else
         Vanish(/*hasJustFallen=*/wasUp);
 }
 
+// Called in each frame in which the shield has power.
+void DependentOnObjectsEnemyShield::Protect(bool hasJustRisen) {
+    if (basedOnRange) LeadLineToGenerator();
+    if (hasJustRisen) Raise();
+    StayInvulnerable();
+}
+
 // Called in each frame in which the shield has no power. One that has just fallen fades first.
 void DependentOnObjectsEnemyShield::Vanish(bool hasJustFallen) {
+    if (hasJustFallen) Fall();
     if (HasVanished())
         ShieldDisable();
     else if (!hasJustFallen)

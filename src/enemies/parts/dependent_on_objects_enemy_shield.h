@@ -49,6 +49,7 @@ private:
     void ShowAgainAfterReset();
     void StayInvulnerable();
     bool HasVanished() const;
+    void Protect(bool hasJustRisen);
     void Vanish(bool hasJustFallen);
     void HideAtOnce();
     void LeadLineToGenerator();

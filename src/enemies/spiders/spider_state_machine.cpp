@@ -356,13 +356,11 @@ void SpiderStateMachine::SnapToNearestSurface() {
     awaitingCollision = {nearest.collider, {}};
 }
 
-// A spider in the air feels for rock ahead before it moves on, since its next step may take it right into that. So its
-// state must change first: it may take off or land in this very frame.
 void SpiderStateMachine::Update() {
-    RetryContact();
-    ProcessStateChanges();
+    RetryContact();        // may let it land
+    ProcessStateChanges(); // it may take off or land in this very frame
     const bool isInAir = CurrentState() == landing;
-    if (isInAir) landing->FeelAhead();
+    if (isInAir) landing->FeelAhead(); // before it moves on, since its next step may take it right into rock
     StateMachineComponent::Update();
 }
 
@@ -415,9 +413,8 @@ void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
     const bool isStandingStill = moveDirection == Vec2();
     if (isStandingStill) return;
     const float now = Object().LocalRotation().Degrees();
-    const Vec2 alongBody =
-        moveDirection * flippableObject->GetDirectionSign(); // a mirrored spider moves backward along it
-    const float target = alongBody.Angle();
+    // A mirrored spider moves backward along its body.
+    const float target = (moveDirection * flippableObject->GetDirectionSign()).Angle();
     const float wayLeft = Rotation(target - now).Signed();
     const float partOfWay = rotationSpeed * 60 * Time::Delta();
     Object().SetLocalRotation(Rotation(now + Lerp(0, wayLeft, partOfWay)));
