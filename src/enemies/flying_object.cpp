@@ -164,15 +164,12 @@ void FlyingObject::FaceItsWay() {
     if (!GetComponent<ICharger>()) RotateTowardsDirection(way);
 }
 
-// A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther
-// away.
+// A flyer follows a hero whom it sees, and else roams.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
-    const bool isNearEnoughToSee = MustFollow() || distance < seePlayerRadius * Aiming::SightFactor(player);
-    const bool seesHero = isNearEnoughToSee && HasClearLineToHero();
+    const bool seesHero = IsNearEnoughToSee(distance) && HasClearLineToHero();
     const bool wasFollowing = isFollowingPlayer;
-    const bool keepsTrack = wasFollowing && isNearEnoughToSee && distance < followPlayerRadius;
-    isFollowingPlayer = MustFollow() || seesHero || keepsTrack;
+    isFollowingPlayer = MustFollow() || seesHero || (wasFollowing && KeepsTrack(distance));
 
     if (isFollowingPlayer) {
         Follow(distance, seesHero);
@@ -181,6 +178,15 @@ void FlyingObject::ChaseOrRoam() {
         Explore();
         if (wasFollowing) explorationPoint = Position(); // it has lost him here, and roams from here from now on
     }
+}
+
+bool FlyingObject::IsNearEnoughToSee(float distance) const {
+    return MustFollow() || distance < seePlayerRadius * Aiming::SightFactor(player);
+}
+
+// A flyer that follows a hero goes on when he hides near by, but loses him when he is farther away.
+bool FlyingObject::KeepsTrack(float distance) const {
+    return IsNearEnoughToSee(distance) && distance < followPlayerRadius;
 }
 
 // For some time after a hit the flyer follows its hero wherever he is, and some kinds always do.
@@ -265,9 +271,9 @@ void FlyingObject::ChooseExplorationPoint() {
 // Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left. When it
 // faces right it is mirrored, and so is the tilt.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float fromRight = direction.Angle(), fromLeft = Rotation(fromRight - 180).Signed();
-    const bool staysLevel = fromRight == 0; // it flies straight to the right, or nowhere
-    if (!flippableObject || staysLevel) return 0;
+    const float fromRight = direction.Angle(); // 0 is also the angle of no direction
+    if (!flippableObject || fromRight == 0) return 0;
+    const float fromLeft = Rotation(fromRight - 180).Signed();
     return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
 }
 

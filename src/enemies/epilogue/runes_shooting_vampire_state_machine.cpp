@@ -178,8 +178,8 @@ bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     return isVanishing ? figure.StateTime() > kMovesAt : HasMissedVanishing();
 }
 
-// A slow frame may skip the end of "Teleport_In", and a stun or ice may cut it short. One of two animations follows, but
-// "Idle" also comes before it. So the vampire must have begun to vanish, or should have long ago.
+// A slow frame may skip the end of "Teleport_In", and a stun or ice may cut it short. One of two animations follows,
+// but "Idle" also comes before it. So the vampire must have begun to vanish, or should have long ago.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasMissedVanishing() const {
     const bool isInNextAnimation = machine.animator->IsIn("Teleport_Out") || machine.animator->IsIn("Idle");
     const bool hasBegunToVanish = poofParticleActive;

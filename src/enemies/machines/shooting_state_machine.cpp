@@ -409,7 +409,8 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Called while the hero is close. The enemy waits for a moment, and strikes. It goes back to shooting when he gets away.
+// Called while the hero is close. The enemy waits for a moment, and strikes. It goes back to shooting when he gets
+// away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.LowerGun();

@@ -32,14 +32,15 @@ void FollowPath::Start() {
 }
 
 // Puts the object on the first point of its path. With `hasInitialPosition` it stays where it stands in the room, and
-// heads for the second point. `reverse` lets it skip one point; it never goes backward, whatever the name says.
+// heads for the second point.
 void FollowPath::BeginAtFirstPoint() {
     StartPoint = CurrentPoint()->Position();
     if (hasInitialPosition)
         HeadForNextPoint();
     else
         SetPosition(StartPoint);
-    if (reverse) HeadForNextPoint();
+    const bool skipsOnePoint = reverse; // it never goes backward, whatever the name says
+    if (skipsOnePoint) HeadForNextPoint();
 }
 
 // Called once. In a room whose difficulty was chosen, that sets the speed between its two limits. A limit that isn't

@@ -22,8 +22,10 @@ namespace {
 constexpr float kCorridor = 0.5f;            // units: so wide a way must be free for a shot
 constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second
 constexpr float kBlindAim = 30;              // degrees up and down toward a hero who isn't seen
+constexpr float kNoLimit = 180;              // degrees
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
+constexpr size_t kLastPart = 2; // of a hero, as PartsToAimAt counts
 constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
@@ -161,7 +163,7 @@ void ShootingObject::BecomeEliteOnce() {
 // sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
-    seePlayer = AimOrSwitchHero();
+    seePlayer = TakeAim();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
 
     const bool shootsAtHim = seePlayer || alwaysShoot;
@@ -175,9 +177,9 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Aims at a part of its hero that it sees, and returns true. If it sees none, a random hero becomes its target, for
-// whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
-bool ShootingObject::AimOrSwitchHero() {
+// Returns true when the enemy can shoot at its hero. If not, it gives him up for a random one. A gun that fires through
+// walls only needs him to be near.
+bool ShootingObject::TakeAim() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
     if (!isNear) {
@@ -193,35 +195,33 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
     return {player->playerCenter, player->playerTop, player->playerBottom};
 }
 
-// A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so the next look goes on from there.
+// A shot needs a way of some width, so the enemy must see its hero along both edges of that way. Failing that, it looks
+// from low down, where it may shoot below what is in between. A part of him that one look has missed is hidden, so the
+// next look leaves it out.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part = 0; // the number in PartsToAimAt
     useLowAttack = false;
-    const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
-    const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
-    if (isLeftEdgeFree && isRightEdgeFree) return true;
-    if (!lowFiringPoint) return false;
+    const Vec2 muzzle = Origin();
+    const PartNumber seenFromLeft = AimFrom(muzzle, -kCorridor / 2, 0);
+    const PartNumber seenFromRight = AimFrom(muzzle, kCorridor / 2, seenFromLeft.value_or(kLastPart));
+    if (seenFromLeft && seenFromRight) return true;
 
-    useLowAttack = true; // Origin is the low point from now on
-    useLowAttack = AimFromBeside(0, part);
+    if (lowFiringPoint)
+        useLowAttack = AimFrom(lowFiringPoint->Position(), 0, seenFromRight.value_or(kLastPart)).has_value();
     return useLowAttack;
 }
 
-// Looks for its hero from so many units to the right of the muzzle. Tries his parts, from number `part` on, until it
-// sees one, and aims at that. If it sees none, it gives him up for a random hero.
-bool ShootingObject::AimFromBeside(float unitsToTheRight, size_t& part) {
-    const Vec2 muzzle = Origin(), way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
+// Looks for its hero from so many units to the right of the muzzle. Aims at the first of his parts that it sees, from
+// `firstPart` on, and returns that one's number. If it sees none, it gives him up for a random hero.
+ShootingObject::PartNumber ShootingObject::AimFrom(Vec2 muzzle, float unitsToTheRight, size_t firstPart) {
+    const Vec2 way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
-    for (; part < parts.size(); ++part) {
+    for (size_t part = firstPart; part < parts.size(); ++part) {
         aimPoint = parts[part];
-        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
+        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return part;
     }
-    part = parts.size() - 1; // a further look has only this one left
     Aiming::TargetRandomHero(player);
-    return false;
+    return {};
 }
 
 bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
@@ -302,13 +302,16 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. The gun follows him, except during a shot. One that the enemy's animation has
-// to raise sinks after that, but not between the shots of a series.
+// Called while there is a hero to aim at. The gun follows him, except during a shot. With `eventDrivenRotate` it may
+// turn only until the shot, and sinks after that, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
     const bool isShooting = anim && anim->IsIn(kShoot);
     const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
-    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
-    if (WaitsToBeRaised() && !isInSeries) ReturnToIdlePostion();
+    if (isFirearmRotatable) {
+        if (IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
+    } else if (eventDrivenRotate && !isInSeries) {
+        ReturnToIdlePostion();
+    }
 }
 
 // The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
@@ -395,13 +398,11 @@ bool ShootingObject::IsHeroBehind() const {
 // gun keeps that direction, or follows him through walls with `alwaysRotateFirearm`. If the enemy's head still looks at
 // him meanwhile, the gun stays nearly level.
 Rotation ShootingObject::GunTarget() const {
-    const bool facingRight = flippableObject->facingRight;
-    if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
-
-    const Vec2 way =
-        alwaysRotateFirearm ? PlaceJustBefore(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    if (alwaysLookAtPlayer) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
-    return Aiming::TurnAlong(way, facingRight);
+    const bool isHidden = !seePlayer;
+    Vec2 way = firearm->shootingDirection;
+    if (isHidden && alwaysRotateFirearm) way = PlaceJustBefore(foundPlayerCenterPoint) - Origin();
+    const float limit = isHidden && alwaysLookAtPlayer ? kBlindAim : kNoLimit;
+    return Aiming::TurnAlong(way, flippableObject->facingRight, limit, limit);
 }
 
 // Turns the gun toward its hero. With `toIdle` it slowly sinks to where it points straight ahead.
@@ -420,15 +421,15 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
 }
 
-// Called in each frame in which the gun turns toward `target`. The gun itself always turns by kTurn degrees a second.
-// The extra speed goes to the hand that holds it or, where the hand isn't animated, to the gun as well.
-void ShootingObject::TurnGun(Rotation target, float extraSpeed) {
-    const float extraStep = extraSpeed * Time::Delta();
+// Called in each frame in which the gun turns toward `target`. Both the gun and the hand that holds it turn there, at
+// speeds of their own. Where the hand isn't animated, the gun turns by both steps.
+void ShootingObject::TurnGun(Rotation target, float handSpeed) {
+    const float handStep = handSpeed * Time::Delta();
     float gunStep = kTurn * Time::Delta();
     if (const Ref<AnimatedRotation>& hand = animatedFirearmRotation)
-        hand->targetAngle = hand->targetAngle.Toward(target, extraStep);
+        hand->targetAngle = hand->targetAngle.Toward(target, handStep);
     else
-        gunStep += extraStep;
+        gunStep += handStep;
     SceneObject& gun = firearm->Object();
     Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
@@ -542,11 +543,11 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
-// shots.
+// Elites, bosses and machines still shoot in the ice, but wait twice as long between two shots. `eliteFrozen` is on
+// meanwhile, for all of them.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool isSlowedByIce = eliteFrozen;
-    if (!HasActed() || isFrozen == isSlowedByIce) return;
+    const bool hasChanged = isFrozen != eliteFrozen;
+    if (!HasActed() || !hasChanged) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }

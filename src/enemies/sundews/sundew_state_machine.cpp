@@ -45,10 +45,10 @@ void SundewStateMachine::StateHidden::Update() {
     if (hasPrey || wereRootsShot) Show();
 }
 
-// The plant comes out: it shows that, and goes on in the state in which its kind attacks. That one makes it dangerous.
+// The plant comes out, and goes on in the state in which its kind attacks.
 void SundewStateMachine::StateHidden::Show() {
     if (machine.rootsCollider) {
-        machine.rootsCollider->SetEnabled(false);
+        machine.rootsCollider->SetEnabled(false); // they can be shot only while the head hides in them
         machine.rootsRecentlyAttacked = false;
     }
     for (const Ref<Animator>& part : {machine.headAnimator, machine.baseAnimator, machine.greenHeadAnimator})
