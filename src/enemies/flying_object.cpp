@@ -228,7 +228,7 @@ void FlyingObject::GiveWayToHero(float distance) {
     const bool wasTooNear = !isInRange;
     const bool isTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
     isInRange = !isTooNear;
-    if (isTooNear && !wasTooNear) ChoosePointOnCircle(); // only once, or it would never get there
+    if (isTooNear && !wasTooNear) ChoosePointOnCircle(); // once, not in each frame
 }
 
 void FlyingObject::ChoosePointOnCircle() {

@@ -67,8 +67,7 @@ void StateMachineComponent::EnterTarget(State* previous) {
     wasAfterTriggered_.clear();
 }
 
-// Throws an error if there is no such state: its number may have come from the other device. The machine then stays in
-// the state in which it is.
+// Throws an error if there is no such state: its number may have come from the other device.
 void StateMachineComponent::CheckTarget() {
     const int target = targetStateIndex_;
     if (size_t(target) < states_.size()) return;

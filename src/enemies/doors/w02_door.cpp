@@ -114,8 +114,7 @@ void W02Door::Register() {
     if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
 }
 
-// A door opens for a hero, and its enemy comes out at once. A teleport lets its enemy out when the animation comes to
-// the end, and vanishes after that.
+// A teleport lets its enemy out when its animation comes to the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
     const bool isTeleportEnding = IsTeleport() && animator->IsIn("End");

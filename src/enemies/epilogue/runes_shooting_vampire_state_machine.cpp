@@ -125,17 +125,16 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     return false;
 }
 
-// The states call this in each frame in which the vampire would strike. A hero to whom it has just teleported gets some
-// such frames of grace to escape, and this counts them down. Whoever only wants to know where he is asks IsHeroClose.
+// Called by the states in each frame in which the vampire would strike. After a teleport it lets some of them pass, so
+// that the hero can escape. IsHeroClose only says where he is.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    float& secondsOfGrace = ignoreRangeInFirstMeleeAfterTp;
-    const bool isHeroSpared = secondsOfGrace > 0;
-    if (isHeroSpared) secondsOfGrace -= EnemyDelta();
-    return !isHeroSpared && IsHeroClose();
+    const bool isHeroSpared = ignoreRangeInFirstMeleeAfterTp > 0;
+    if (!isHeroSpared) return IsHeroClose();
+    ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
+    return false;
 }
 
-// Called by the animation in which the vampire casts, when the rune has to appear. The rune is the vampire's trap, and
-// has beams below it, which begin to spread at once.
+// Called by the animation in which the vampire casts. The rune is its trap, with beams that begin to spread at once.
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;

@@ -47,8 +47,7 @@ void FlyingMeleeAttacker::Start() {
     if (IsElite()) BecomeElite();
 }
 
-// An elite rests only half as long between two dashes, and its dashes are longer, hurt more and begin from farther
-// away.
+// An elite rests less between two dashes. These are longer, hurt more and begin from farther away.
 void FlyingMeleeAttacker::BecomeElite() {
     dashCooldown *= 0.5f;
     dashDuration *= 1.5f;
@@ -121,8 +120,7 @@ void FlyingMeleeAttacker::Dash() {
     }
 }
 
-// While the flyer winds up, its aim follows the hero. Its animation then comes to "Attack", and it lunges along that
-// aim.
+// While the flyer winds up, its aim follows the hero. With the animation "Attack" it lunges along that aim.
 void FlyingMeleeAttacker::WindUpOrLunge() {
     const bool isLunging = animator->IsIn("Attack");
     if (isLunging)

@@ -40,8 +40,7 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
     machine.isShooting = true;
 }
 
-// The attack lasts as long as its animation. After it the alien chooses anew whom to attack, and waits for its next
-// attack.
+// The attack lasts as long as its animation. After it the alien chooses anew whom to attack.
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
     const bool isAttackOver = IsBackInIdle(*machine.animator);

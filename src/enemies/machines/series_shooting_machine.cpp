@@ -109,13 +109,13 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim by one
-// step, and by a second one while the hero is in front of it. Its head follows only a hero in front.
+// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, twice as
+// fast while the hero is in front. Its head follows only a hero in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
     if (!isHeroInFront) return;
-    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the second step: it is twice as fast
+    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the same step once more
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

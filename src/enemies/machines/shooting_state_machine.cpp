@@ -136,8 +136,7 @@ bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer)
     return isSeen;
 }
 
-// Keeps its target while he is in view. If he isn't, and his friend is, that one becomes the target. Returns false when
-// neither is.
+// Keeps its target while he is in view, and else takes his friend. Returns false when neither is in view.
 bool ShootingStateMachine::TakeTargetInView() {
     if (!HasTarget()) return false;
     if (PlayerInViewDistance()) return true;
@@ -210,16 +209,14 @@ bool ShootingStateMachine::PlayerInCloseRange() {
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
 }
 
-// Called in each frame in which the enemy sees a hero. It turns round to him, and then its gun and its head follow him,
-// if they can turn.
+// Called in each frame in which the enemy sees a hero.
 void ShootingStateMachine::RotateToPlayerDirection() {
     FlipToPlayer();
     if (isFirearmRotatable) AimFirearmAt(playerSeenTransform->Position());
     if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
-// Called in each frame in which the enemy sees nobody. It still turns round to the nearest hero. Its gun and its head
-// follow him only with the "always" flags. RotateToPlayerDirection is for a hero whom it sees.
+// Called in each frame in which the enemy sees nobody. Some kinds still turn to the nearest hero.
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
     FlipToPlayer();
@@ -256,8 +253,7 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
     FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
 }
 
-// Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the
-// limits, which are degrees up and down from straight ahead.
+// Turns the gun toward `position` by one frame's step. The limits are degrees up and down from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
     const Vec2 toTarget = position - Vec2(secondFirePoint->Position()); // from behind the muzzle
     const Rotation turn = Aiming::TurnAlong(toTarget, flippableObject->facingRight, float(upLimit), float(downLimit));
@@ -316,8 +312,7 @@ void ShootingStateMachine::Shoot() {
     firearm->InitShoot();
 }
 
-// Called when the enemy turns to a hero. Shows that it has noticed him, with one sign for the first time and another
-// for each later one. The state before tells which it is.
+// Shows that the enemy has noticed a hero: with one sign for the first time, and another for each later one.
 void ShootingStateMachine::ShowNoticing(const State* previousState) const {
     if (dynamic_cast<const StateInitial*>(previousState)) Aiming::ShowSign(fxSee_02, particleSeePoint);
     if (dynamic_cast<const StateIdleNotSeeing*>(previousState)) Aiming::ShowSign(fxSee_01, particleSeePoint);
@@ -358,8 +353,7 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
     machine.timeToFireNow = machine.actualTimeToFire;
 }
 
-// The enemy follows a hero with its gun while it counts down to its shot. It strikes instead when he comes close, and
-// gives up the countdown when he hides.
+// The enemy follows a hero with its gun while it counts down to its shot.
 void ShootingStateMachine::StateIdleSeeing::Update() {
     machine.CountDownToShot();
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);

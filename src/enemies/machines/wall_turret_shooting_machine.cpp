@@ -36,11 +36,10 @@ void WallTurretShootingMachine::Start() {
     HideInWall();
 }
 
-// Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and
-// poison change only the `actual` speeds.
+// Called once. An elite turns twice as fast. Frost and poison change only the `actual` speeds.
 void WallTurretShootingMachine::PreparePatrol() {
     alarmLightColorBase = alarmLight->color; // while it is calm
-    actualDemandedAngle = angleLimits[0];
+    actualDemandedAngle = angleLimits[0];    // to which it turns first
     if (enemy->isElite) {
         rotationSpeed *= 2;
         alarmedRotationSpeed *= 2;
@@ -161,8 +160,7 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
-// Called in each frame in which the turret sees nobody. It sweeps to and fro between its two angles, faster for a while
-// after a hit.
+// While the turret sees nobody, it sweeps to and fro between its two angles, faster for a while after a hit.
 void WallTurretShootingMachine::Patrol() {
     const int speed = isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed;
     FirearmRotation(actualDemandedAngle, speed); // turns the whole turret, which is its gun
@@ -193,8 +191,7 @@ void WallTurretShootingMachine::StateInitial::Update() {
     machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
 }
 
-// Called in each frame in which the turret is still in its wall. It comes out when a hero is near enough, but not in
-// its first moments.
+// Called in each frame in which the turret is still in its wall. It never comes out in its first moments.
 void WallTurretShootingMachine::StateInitial::ComeOutForHero() {
     const float enemyTimeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
     const float leastTimeInWall = machine.reactionTimeFirst;

@@ -134,8 +134,7 @@ void MovingCircleFirearm::Update() {
     if (isRingComplete) LaunchWhenReady();
 }
 
-// One projectile after the other appears, in random order. When it is the turn of the next and none is left, the ring
-// is complete.
+// One projectile after the other appears, in random order, until the ring is complete.
 void MovingCircleFirearm::RevealInTurn() {
     actualTimeBetweenEnabling -= EnemyDelta();
     if (actualTimeBetweenEnabling > 0) return;
@@ -190,12 +189,11 @@ void MovingCircleFirearm::LaunchOne() {
     actualShootDelay = shootDelay;
 }
 
-// The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot from then
-// on.
+// The projectile leaves the ring and flies off.
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     PutBelowPool(projectile);
-    shootingDirection = direction.Unit();
+    shootingDirection = direction.Unit();                                        // of the last shot, as with any gun
     const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor; // the same for all of its shots
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));

@@ -66,8 +66,7 @@ void DependentOnObjectsEnemyShield::Start() {
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
 }
 
-// Finds out what gives the shield its power. Where a generator stands in the room, that does, and the shield brings no
-// drones of its own.
+// Where a generator stands in the room, it gives the shield its power. Only elsewhere does it bring its own drones.
 void DependentOnObjectsEnemyShield::ChooseSourceOfPower() {
     const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
     basedOnRange = hasGeneratorInRoom;
@@ -204,8 +203,7 @@ void DependentOnObjectsEnemyShield::Raise() {
     PlayHiveSound("TriggerW03ShieldInitialize");
 }
 
-// Called when the shield has lost its power. The enemy can be hurt again, and stomped on and pushed as before the
-// shield.
+// The shield has lost its power: the enemy can be hurt again, and stomped on and pushed as before.
 void DependentOnObjectsEnemyShield::Fall() {
     damageableObjectEnemy->canPlayerStomp = canPlayerStomp;
     damageableObjectEnemy->isInvulnerable = false;

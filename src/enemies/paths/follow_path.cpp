@@ -128,8 +128,7 @@ void FollowPath::Arrive() {
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     HeadForNextPoint();
-    const bool hasOnlyBegunHere = firstUpdate;
-    if (!hasOnlyBegunHere) isOnTarget = true; // it has reached a point, which stays true
+    if (!firstUpdate) isOnTarget = true; // from now on: it has reached a point other than that where it began
     TellClientWhereItIs();
 }
 

@@ -87,8 +87,7 @@ void Railgun::SwitchBeamOn() {
     for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
 }
 
-// Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
-// its next hit pushes in his direction from the gun.
+// Called when the beam has struck a hero, who must be the one nearest to it. Its next hit pushes in his direction.
 void Railgun::ReactToHit() {
     dealDamageOnContact->hitPlayer = false; // until the next hit
     const auto& heroes = SessionData::FindInstance()->activePlayers;

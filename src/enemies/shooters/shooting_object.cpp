@@ -100,8 +100,7 @@ void ShootingObject::Update() {
     if (!isDead && IsAnyPlayerInDistance()) FightHero();
 }
 
-// Called in each frame in which a hero is near. The enemy fires last, because the shot leaves along the barrel, which
-// has to turn first.
+// Called in each frame in which a hero is near. The gun turns before it fires, as shots leave along its barrel.
 void ShootingObject::FightHero() {
     BecomeEliteOnce();
     KeepTarget();
@@ -440,8 +439,7 @@ bool ShootingObject::IsBetweenSeries() const {
 
 // `iShoot` is the number of the next shot in its series. After the last one it is 0, for a new series.
 void ShootingObject::CountShotOfSeries() {
-    const bool isLast = iShoot >= bulletsInSeries - 1;
-    iShoot = isLast ? 0 : iShoot + 1;
+    iShoot = IsLastOfSeries() ? 0 : iShoot + 1;
 }
 
 // An enemy fires when its countdown is over, unless its other components forbid it. With `alwaysShoot` it fires at
@@ -463,9 +461,8 @@ void ShootingObject::FireInRhythm() {
 void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
+    const bool wasLastShot = !shootingSeries || IsLastOfSeries();
     if (shootingSeries) CountShotOfSeries();
-    const bool isNextFirstOfSeries = iShoot == 0;
-    const bool wasLastShot = !shootingSeries || isNextFirstOfSeries;
     if (wasLastShot) fireOnceAfterNoticingPlayer = false; // it owes that hero nothing more
     BeginCountdown(wasLastShot ? timeToFire : timeBetweenBullets);
 }
@@ -482,8 +479,7 @@ void ShootingObject::AimAlongBarrel() {
     firearm->shootingDirection = firearm->Object().WorldRotation() * straightAhead;
 }
 
-// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it. Does
-// nothing as long as the enemy has never aimed at anybody.
+// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it.
 void ShootingObject::Shoot() {
     const bool hasEverAimed = bool(aimPoint);
     if (!hasEverAimed) return;

@@ -76,8 +76,7 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
     }
 }
 
-// Called on the host before a fight. Makes `count` enemies, each at a random point, where they wait for their turn, and
-// tells the client. They get their ids in that.
+// Called on the host before a fight. Makes `count` enemies, who wait for their turn at random points.
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
@@ -133,10 +132,7 @@ void WaveSystemSpawnPoint::Cancel() {
     if (!hasTurn) return;
     StopRoutines();
     const bool isStillToCome = !enemySpawned;
-    if (isStillToCome) {
-        TakeFromQueue();
-        Destroy(actualEnemy);
-    }
+    if (isStillToCome) Destroy(TakeFromQueue());
     EndTurn();
 }
 
@@ -167,21 +163,24 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`,
-// which stays empty if there is none with that number.
-void WaveSystemSpawnPoint::TakeFromQueue() {
+// Takes the enemy that the wave has chosen out of the queue, and returns it. Returns nothing if there is none with that
+// number, as the other device may name any.
+Ref<SceneObject> WaveSystemSpawnPoint::TakeFromQueue() {
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
-    if (!isInQueue) // the other device may name any number
-        return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
-    actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
+    if (!isInQueue) {
+        LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
+        return nullptr;
+    }
+    const Ref<SceneObject> chosen = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+    return chosen;
 }
 
 // Lets the chosen enemy come. `enemySpawned` is on from now on even if there is none, so that Update ends this turn and
 // the fight goes on.
 void WaveSystemSpawnPoint::Spawn() {
     enemySpawned = true;
-    TakeFromQueue();
+    actualEnemy = TakeFromQueue();
     if (!actualEnemy) return; // on the other device it was killed as soon as it came
     actualEnemy->SetPosition(Position());
     actualEnemy->SetWorldRotation(Rotation(0));
