@@ -145,13 +145,11 @@ void FlyingObject::Steer() {
     agent->mass = float(isFollowingPlayer ? activeMass : idleMass);
 }
 
-// Some flyers follow a hero whom they don't see. They can't do that while he is in camouflage, and need to see him
-// then. Guided projectiles, which fly by this class, too, are not deceived.
+// Some flyers follow a hero whom they don't see, but not while he is in camouflage.
 void FlyingObject::AdaptToCamouflage() {
     const bool needsNoSight = initalAlwaysGoToPlayerValue;
     if (!needsNoSight || !player) return;
-    const bool isProjectile = bool(GetComponent<Ammo>());
-    if (isProjectile) return;
+    if (GetComponent<Ammo>()) return; // guided projectiles, which fly by this class, too, are not deceived
     const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
     alwaysGoToPlayer = !isCamouflaged;
 }

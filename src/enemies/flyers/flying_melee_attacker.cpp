@@ -112,12 +112,9 @@ void FlyingMeleeAttacker::Dash() {
     const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
     if (!isHarmless) BecomeHarmfulOnce();
     const bool isOver = dashTimeLeft < 0;
-    if (isOver) {
-        EndDash();
-        dashCooldownLeft = dashCooldown;
-    } else {
-        WindUpOrLunge();
-    }
+    if (!isOver) return WindUpOrLunge();
+    EndDash();
+    dashCooldownLeft = dashCooldown;
 }
 
 // While the flyer winds up, its aim follows the hero. With the animation "Attack" it lunges along that aim.

@@ -72,7 +72,7 @@ void ShootingStateMachine::EndFirstFrame() {
     if (enemy->isElite) BecomeElite();
 }
 
-// An elite shoots faster. Called after the first frame, because the damage model rolls for an elite only in its Start.
+// An elite shoots faster. Start would be too early for this, because the damage model rolls for an elite in its own.
 void ShootingStateMachine::BecomeElite() {
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
@@ -403,8 +403,7 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Called while the hero is close. The enemy waits for a moment, and strikes. It goes back to shooting when he gets
-// away.
+// Called while the hero is close. The enemy waits for a moment, and strikes. It shoots again when he gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.LowerGun();

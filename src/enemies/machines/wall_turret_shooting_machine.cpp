@@ -127,9 +127,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Before a room replaces this turret with one of another kind, it asks for what depends on the place: the angles, and
-// on a rail also the rail's ends. SetReplacementParameters of the new turret reads them in the same order. `source` is
-// the kind of this turret.
+// Before a room replaces this turret, whose kind is `source`, it asks for what depends on the place: the angles, and
+// the ends of a rail. SetReplacementParameters of the new turret reads them in the same order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {

@@ -50,24 +50,27 @@ void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     SetProjectilesDamageInfo();
 }
 
-// Takes a projectile from the pool, and lets it circle at its place in the ring. It may have flown before, so its speed
-// and its looks are set back.
+// Takes a projectile from the pool, and lets it circle at its place in the ring.
 void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     const Ref<SceneObject> projectile =
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
     const Ref<CircularMovement> movement = projectile->GetComponent<CircularMovement>();
     if (!movement) return;
     LetCircle(*movement, number, moveLeft);
-
-    projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
     if (sequentialEnableBulletsGraphic)
         HideUntilItsTurn(*projectile);
     else
         SetRevealed(*projectile, true);
-    Body& body = *projectile->GetComponent<Body>();
+    MakeReady(*projectile);
+    projectilesOnOrbit.push_back(projectile);
+}
+
+// The projectile may have flown before, for another enemy.
+void MovingCircleFirearm::MakeReady(SceneObject& projectile) {
+    projectile.GetComponent<Ammo>()->lifetime = kNeverExpires;
+    Body& body = *projectile.GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body); // marks the shots of an elite
-    projectilesOnOrbit.push_back(projectile);
 }
 
 // RevealInTurn shows the hidden projectiles one after the other. Until all have appeared, the gun launches nothing:
@@ -193,7 +196,8 @@ void MovingCircleFirearm::LaunchOne() {
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     PutBelowPool(projectile);
-    shootingDirection = direction.Unit();                                        // of the last shot, as with any gun
+    shootingDirection = direction.Unit(); // of the last shot, as with any gun
+
     const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor; // the same for all of its shots
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));

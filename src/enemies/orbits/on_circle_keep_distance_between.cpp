@@ -86,8 +86,7 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degrees
 }
 
 // Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
-// gap behind is. It needs no correction once it is there and the gaps, which are in degrees, are as wide as they
-// should.
+// gap behind is. Returns nothing once it is there and both gaps, which are in degrees, are right.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
     const float surplusAhead = gapAhead - gapBehind;
     const float offDistance = gapAhead - demandedAngle;

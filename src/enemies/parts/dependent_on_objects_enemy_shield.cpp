@@ -66,7 +66,7 @@ void DependentOnObjectsEnemyShield::Start() {
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
 }
 
-// Where a generator stands in the room, it gives the shield its power. Only elsewhere does it bring its own drones.
+// Where a generator stands in the room, that gives the shield its power. Elsewhere a shield may bring its own drones.
 void DependentOnObjectsEnemyShield::ChooseSourceOfPower() {
     const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
     basedOnRange = hasGeneratorInRoom;

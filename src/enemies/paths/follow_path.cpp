@@ -52,19 +52,19 @@ void FollowPath::AdaptSpeedToRoom() {
         Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
-// Moves the object along its path. With `rotateOnPoint` it also turns: to `targetRotation`, which is set when it comes
-// near a point. On a path of a single point it has nothing more to do once it is there, and would else arrive there
-// again in every frame.
+// Moves the object along its path. With `rotateOnPoint` it also turns, whenever it comes near a point.
 void FollowPath::Update() {
-    if (!CurrentPoint()) return;
-    const bool hasOnlyOneGoal = Path->Points.size() == 1;
-    const bool staysThere = hasOnlyOneGoal && isOnTarget && Position() == CurrentPoint()->Position();
-    if (staysThere) return;
+    if (!CurrentPoint() || IsAtOnlyPoint()) return;
     const float time = EnemyDelta();
     MoveAlongPath(time * Speed);
     if (rotateOnPoint && targetRotation.IsSet())
         Object().SetLocalRotation(Object().LocalRotation().Toward(targetRotation, kTurnsBy * time));
     firstUpdate = false; // which Arrive asks for
+}
+
+// On a path of a single point the object would else arrive there again in every frame.
+bool FollowPath::IsAtOnlyPoint() const {
+    return Path->Points.size() == 1 && isOnTarget && Position() == CurrentPoint()->Position();
 }
 
 // Moves by `step` units in all. A fast object passes several points in that, but at most one round of them: all points
@@ -91,13 +91,10 @@ float FollowPath::Move(float step) {
         SetPosition(::Lerp(Position(), goal, step));
         return 0;
     }
-    const float length = way.Length();
-    if (length <= step) {
-        SetPosition(goal);
-        return step - length;
-    }
-    SetPosition(Position() + way * (step / length));
-    return 0;
+    const float distance = way.Length();
+    const bool arrives = distance <= step;
+    SetPosition(arrives ? goal : Position() + way * (step / distance));
+    return arrives ? step - distance : 0;
 }
 
 // Near a point the object begins to turn toward the next one.

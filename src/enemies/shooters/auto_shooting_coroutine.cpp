@@ -16,12 +16,15 @@ void AutoShootingCoroutine::Start() {
     ammoListIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(ammo, 1);
 }
 
-// With `autoStart` it fires one burst after the other, once `startDelay` is over: at the nearest hero, or all round.
+// With `autoStart` it fires one burst after the other, once `startDelay` is over.
 void AutoShootingCoroutine::Update() {
     startDelay -= EnemyDelta();
     const bool isBurstRunning = hasBeenStarted;
-    const bool isTimeForBurst = startDelay < 0 && !isBurstRunning;
-    if (!autoStart || !isTimeForBurst) return;
+    if (autoStart && startDelay < 0 && !isBurstRunning) BeginBurst();
+}
+
+// Fires at the nearest hero or, without `isAiming`, all round.
+void AutoShootingCoroutine::BeginBurst() {
     if (!isAiming) {
         StartLastingRoutine(CircleShooting());
         return;

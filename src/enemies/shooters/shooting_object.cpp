@@ -351,9 +351,9 @@ bool ShootingObject::TurnRoundAfterDelay() {
         return true;
     }
     rotationDelay -= Time::Delta();
-    if (rotationDelay > 0) return false;
-    FlipToPlayer();
-    return true;
+    const bool turnsNow = rotationDelay <= 0;
+    if (turnsNow) FlipToPlayer();
+    return turnsNow;
 }
 
 void ShootingObject::FlipToPlayer() {
@@ -393,9 +393,8 @@ bool ShootingObject::IsHeroBehind() const {
     return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
-// Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
-// gun keeps that direction, or follows him through walls with `alwaysRotateFirearm`. If the enemy's head still looks at
-// him meanwhile, the gun stays nearly level.
+// Returns how the gun should be turned: along the next shot or, with `alwaysRotateFirearm`, also toward a hero who
+// hides. It stays nearly level while only the enemy's head looks at him.
 Rotation ShootingObject::GunTarget() const {
     const bool isHidden = !seePlayer;
     Vec2 way = firearm->shootingDirection;
@@ -450,7 +449,7 @@ void ShootingObject::Fire() {
     if (isReady) FireNext();
 }
 
-// Called in each frame. Fires, and begins an interval, whenever the last one is over or was ended by a freeze.
+// Called in each frame. Fires, and begins an interval, whenever none is running.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;

@@ -43,6 +43,23 @@ Vec2 NearestOnSegment(Vec2 point, Vec2 from, Vec2 to) {
     return way == Vec2() ? from : Lerp(from, to, (point - from).Dot(way) / way.LengthSquared());
 }
 
+RayHit FindRock(Vec2 place, Vec2 way) {
+    return Physics::Ray(place, way, kSnapReach, kWalls);
+}
+
+// Returns one of four directions, or none if there is no rock in any.
+Vec2 WayToNearestRock(Vec2 place) {
+    Vec2 nearest;
+    float leastDistance = std::numeric_limits<float>::infinity();
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit rock = FindRock(place, way);
+        if (!rock || rock.distance >= leastDistance) continue;
+        leastDistance = rock.distance;
+        nearest = way;
+    }
+    return nearest;
+}
+
 bool IsInRock(Vec2 point) {
     Ref<Collider> rock[1];
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
@@ -337,23 +354,16 @@ void SpiderStateMachine::AddStates() {
     wandering = &AddTwice<StateWandering>(*this);
 }
 
-// Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
-// contact with it, which Update passes on.
+// Puts the spider on the nearest surface, and lets it land there like after a leap.
 void SpiderStateMachine::SnapToNearestSurface() {
-    RayHit nearest;
-    Vec2 toward;
-    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
-        const RayHit hit = Physics::Ray(Position(), way, kSnapReach, kWalls);
-        const bool isNearer = hit && (!nearest || hit.distance < nearest.distance);
-        if (!isNearer) continue;
-        nearest = hit;
-        toward = way;
-    }
-    if (!nearest) return;
-    SetPosition(nearest.point);
+    const Vec2 toward = WayToNearestRock(Position());
+    const bool isRockNear = toward != Vec2();
+    if (!isRockNear) return;
+    const RayHit rock = FindRock(Position(), toward);
+    SetPosition(rock.point);
     rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
     // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
-    awaitingCollision = {nearest.collider, {}};
+    awaitingCollision = {rock.collider, {}};
 }
 
 void SpiderStateMachine::Update() {
