@@ -8,8 +8,7 @@ inline float EnemyDelta() {
     return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Each busy enemy counts itself in every frame, and gets its number. By these numbers those whose work takes long take
-// turns.
+// Each busy enemy counts itself in every frame, and gets its number. Those whose work takes long take turns by that.
 inline int CountBusyEnemy() {
     ++GameData::ObjectCounter;
     return GameData::ObjectCounter;

@@ -198,8 +198,7 @@ bool FlyingObject::HasClearLineToHero() const {
     return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
-// Comes as near to its hero as its attack needs, which is `minimumPlayerDistance`, and stays there. One that charges
-// steers itself meanwhile.
+// Comes as near to its hero as its attack needs, and stays there. One that charges steers itself meanwhile.
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
@@ -234,8 +233,7 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
-// Called in each frame until the flyer is near enough to its hero. One that ignores rock heads for a random point
-// around him, and for a new one each time.
+// Flies nearer to its hero. One that ignores rock heads for a random point around him, and for a new one each time.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();

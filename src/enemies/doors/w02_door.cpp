@@ -19,8 +19,7 @@ constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
 constexpr float kSameDoor = 5;         // units from the place in a message
 constexpr float kDoorIsGone = 0.9f;    // of the state End
 
-// Fills `result` with what a record says about a door. Returns false if the record is damaged; `result` is of no use
-// then.
+// Fills `result` with what a record says about a door. Returns false if the record is damaged.
 bool ReadRecord(const std::string& record, W02Door& result) {
     try {
         FromJson(result, std::string_view(record));
@@ -47,8 +46,7 @@ void MarkAsOutside(const SceneObject& object) {
         enemy->isInsideDoors = enemy->isInsideTeleport = false;
 }
 
-// Takes an enemy that nobody has killed off the room's list. If it was there, the number of enemies on the HUD falls,
-// too.
+// Takes an enemy that nobody has killed off the room's list and, if it was there, out of the number on the HUD.
 void TakeOffRoomsList(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
     if (!enemy || enemy->isDead) return;
     const bool wasListed = std::erase(room.enemiesOnLevel, enemy) > 0;
@@ -71,8 +69,7 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The enemy may have come out before. The room's status says so and, in a continued run, the door's own record, which
-// has the last word.
+// The enemy may have come out before. In a continued run the door's own record has the last word on that.
 void W02Door::Start() {
     BringUpToDate();
     FindEnemyInside();

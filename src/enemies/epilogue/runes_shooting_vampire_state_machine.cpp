@@ -74,8 +74,8 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
-// Decides how the vampire gets at a hero who is out of its claws' reach. If it sees him and a rune is ready, its states
-// may cast that: `canShoot` is on for them. Otherwise it teleports to him.
+// Decides how the vampire gets at a hero who is out of its claws' reach: by a rune, if it sees him and one is ready, or
+// by teleporting to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
@@ -84,7 +84,7 @@ void RunesShootingVampireStateMachine::Update() {
     if (isInView) hasEverSeenPlayer = true;
     const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
     const bool isClose = IsHeroClose();
-    canShoot = isInView && !isClose && isRuneReady;
+    canShoot = isInView && !isClose && isRuneReady; // lets its states cast a rune from the next frame on
     if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 

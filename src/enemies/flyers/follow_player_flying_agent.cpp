@@ -70,8 +70,7 @@ bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
     return false;
 }
 
-// Draws random points of a circle until one is free. When that takes too many tries, the circle grows with each of
-// them, so that it must have room in the end.
+// Draws random points of a circle until one is free. After too many tries the circle grows, so that it must have room.
 Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     Vec2 point;
     int tries = 0;
@@ -104,8 +103,7 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Called once in each frame. The flyer gets the velocity that it would like to have, and is drawn to its target
-// besides, as all agents are.
+// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;

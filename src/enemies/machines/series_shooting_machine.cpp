@@ -21,8 +21,7 @@ void SeriesShootingMachine::Update() {
     timeSinceLastShooting += EnemyDelta();
 }
 
-// Called in each frame in which the machine sees a hero, but not during a series. Unlike with its base, its head
-// follows the part of him that it sees, not his middle.
+// Unlike that of its base, the machine's head follows the part of the hero that it sees, not his middle.
 void SeriesShootingMachine::RotateToPlayerDirection() {
     const Vec2 seen = playerSeenTransform->Position();
     FlipToPlayer();
@@ -41,8 +40,7 @@ void SeriesShootingMachine::FirearmRotation(Vec2 fromPosition, Vec2 toPosition) 
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
-// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns toward that limit
-// instead, by one frame's step.
+// Turns the gun by so many degrees at once. Beyond a limit it turns back toward that, by one frame's step.
 void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;

@@ -110,8 +110,7 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// Elites, bosses and machines still shoot in the ice, but wait twice as long between two shots. `eliteFrozen` is on
-// meanwhile, for all of them.
+// Elites, bosses and machines still shoot in the ice, but only half as often. `eliteFrozen` is on for all of them.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
     const bool hasChanged = isFrozen != eliteFrozen;
     if (!HasActed() || !hasChanged) return;
@@ -262,7 +261,7 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int
 
 void ShootingStateMachine::FirearmRotation(float directionAngle, int rotationSpeed) {
     targetRotation = Rotation(directionAngle);
-    FirearmRotation(targetRotation, rotationSpeed, false);
+    FirearmRotation(targetRotation, rotationSpeed, /*inverse=*/false);
 }
 
 void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse) {
@@ -386,8 +385,7 @@ void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
     machine.ShowNoticing(previousState);
 }
 
-// Fires in the first frame of this state, and stays in it until the gun is done: its `shoot` is on while it is still
-// firing.
+// Fires in the first frame of this state, and stays in it until the gun is done.
 void ShootingStateMachine::StateShooting::Update() {
     if (!hasAlreadyShot) {
         hasAlreadyShot = true;

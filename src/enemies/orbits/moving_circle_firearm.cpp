@@ -151,8 +151,7 @@ void MovingCircleFirearm::RevealInTurn() {
         SetRevealed(*RandomOf(hidden), true);
 }
 
-// Once its owner has switched `shoot` on, the gun launches its projectiles, all at once or one after the other. When
-// the ring is empty, it switches `shoot` off itself.
+// Once its owner has switched `shoot` on, the gun launches its projectiles until the ring is empty.
 void MovingCircleFirearm::LaunchWhenReady() {
     actualShootDelay -= EnemyDelta();
     const bool isReady = shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty();

@@ -100,8 +100,7 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhe
     return std::min(towardMiddle, 0.f);                   // it never speeds up
 }
 
-// Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
-// ChooseLeaderOfPair.
+// Tells the others where this object was. Of the last two, the one beside that place leads: see ChooseLeaderOfPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
     for (const Ref<SceneObject>& object : objectsOnCircle) {
         if (!object) continue;

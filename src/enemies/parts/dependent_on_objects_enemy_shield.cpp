@@ -80,14 +80,10 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
     shieldObject->SetActive(false);
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
-    FindProtectedEnemy();
-}
 
-// The enemy is on this object, or below or above it. While the shield is up, nobody can stomp on it or push it, so what
-// it allowed before is remembered until Fall.
-void DependentOnObjectsEnemyShield::FindProtectedEnemy() {
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
+    // While the shield is up, nobody can stomp on the enemy or push it. Fall gives these back.
     canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
     immovable = damageableObjectEnemy->isImmovable;
 }

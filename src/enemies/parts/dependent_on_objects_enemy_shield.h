@@ -43,7 +43,6 @@ protected:
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
 
 private:
-    void FindProtectedEnemy();
     void ChooseSourceOfPower();
     bool HasPower() const;
     void ShowAgainAfterReset();

@@ -11,8 +11,7 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
     return (hero.playerCenter->Position() - Position()).Length() < explosionDistance;
 }
 
-// A hero who comes near arms the bomb, and after a countdown it goes off, even if he has got away. Ice and a stun hold
-// that up.
+// A hero who comes near arms the bomb, and nothing ends its countdown. Ice and a stun only hold that up.
 void ExplodeOnPlayerContact::Update() {
     const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
     const bool isHeld = bomb.isStunned || IsHeldByFrost(bomb);

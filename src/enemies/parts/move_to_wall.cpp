@@ -9,8 +9,7 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Each one moves left, unless another has sent it to the right before. So of several that start together only the first
-// moves left.
+// Each moves left, unless another has sent it to the right. So of several that start together only one moves left.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true; // its direction is settled, and nobody may send it elsewhere

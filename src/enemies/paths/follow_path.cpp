@@ -19,7 +19,7 @@ constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as G
 }
 
 void FollowPath::Start() {
-    const bool goesOnForAnother = replaced; // then GetCopiedValues has done all this
+    const bool goesOnForAnother = replaced; // then GetCopiedValues has set it on its way
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
     _currentPoint->MoveNext(); // to the first point
@@ -31,8 +31,7 @@ void FollowPath::Start() {
     Effects::Prepare(onTargetParticles, 2);
 }
 
-// Puts the object on the first point of its path. With `hasInitialPosition` it stays where it stands in the room, and
-// heads for the second point.
+// Puts the object on the first point of its path or, with `hasInitialPosition`, lets it head for the second at once.
 void FollowPath::BeginAtFirstPoint() {
     StartPoint = CurrentPoint()->Position();
     if (hasInitialPosition)
@@ -144,8 +143,7 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// Called when this object takes the place of `other`, which is hidden from then on. It goes on along the same path,
-// from where that one is.
+// Called when this object takes the place of `other`, which is hidden from then on. It goes on from where that one is.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     CopySettings(other);
     CopyProgress(other);

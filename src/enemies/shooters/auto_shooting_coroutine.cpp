@@ -43,8 +43,7 @@ Routine AutoShootingCoroutine::CircleShooting(Vec3 direction) {
     return Burst(Vec2(direction).Angle() - angle / 2, angle);
 }
 
-// Fires one burst, and waits until it is time for the next, which Update starts. `hasBeenStarted` is on for all of
-// that.
+// Fires one burst, and waits until it is time for the next. `hasBeenStarted` is on for all of that.
 Routine AutoShootingCoroutine::Burst(float startAngle, float fanWidth) {
     hasBeenStarted = true;
     FireFan(startAngle + Random(-angleRandom, angleRandom), fanWidth);

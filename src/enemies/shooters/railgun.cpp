@@ -46,8 +46,7 @@ void Railgun::Update() {
     if (isOver) EndShot();
 }
 
-// Called in the last frames of the warning. The owner shows the shot, if it has an animation for that, and the beam
-// becomes dangerous.
+// Called in the last frames of the warning. The owner shows the shot, and the beam becomes dangerous.
 void Railgun::Discharge() {
     const bool isOwnerShowingShot = parentAnimator->State().name == "Shooting";
     if (isOwnerShowingShot) return;

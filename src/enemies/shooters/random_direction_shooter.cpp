@@ -33,8 +33,7 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// It takes long to work out where a throw ends, so throwers take turns. For that all busy enemies count themselves in
-// each frame.
+// It takes long to work out where a throw ends, so throwers take turns, by the numbers of all busy enemies.
 void RandomDirectionShooter::Update() {
     const int ownNumber = CountBusyEnemy();
     const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;

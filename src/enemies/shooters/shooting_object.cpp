@@ -112,8 +112,7 @@ void ShootingObject::FightHero() {
     if (CanAttackTimer()) Fire(); // its other components may hold it back by that
 }
 
-// An enemy sees nobody when the heroes have only just come into the room, nor while its other components hold it back
-// with `canAttackTimer`.
+// An enemy sees nobody when the heroes have only just come in, nor while `canAttackTimer` holds it back.
 void ShootingObject::LookForHero() {
     viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
     canAttackTimer -= Time::Delta();
@@ -158,8 +157,7 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Called in each frame in which the enemy may look. It looks for its hero, aims the next shot at him, and reacts to the
-// sight of him.
+// Looks for its hero, aims the next shot at him, and reacts to the sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
     seePlayer = TakeAim();
@@ -263,16 +261,14 @@ bool ShootingObject::HasTarget() const {
 
 // Counts down to the next shot. The last part, the reaction time, passes only while there is somebody to shoot at.
 void ShootingObject::CountDown() {
-    const bool isInLastPart = timeToFireNow <= reactionTime;
-    if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
+    if (!IsInLastPart() || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
 // Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
 // time is left. No shot is sure to come before the last part of the countdown.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isInLastPart = timeToFireNow <= reactionTime;
-    const bool isShotNear = isInLastPart && timeToFireNow < beforeShootSoundTime;
+    const bool isShotNear = IsInLastPart() && timeToFireNow < beforeShootSoundTime;
     if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
@@ -411,8 +407,7 @@ void ShootingObject::FireArmRotation(bool toIdle) {
         TurnGun(GunTarget(), kTurn);
 }
 
-// Called in each frame in which the gun has nobody to follow. The head goes back to where it looks straight ahead, too,
-// unless it always looks at the hero.
+// Called in each frame in which the gun has nobody to follow. Gun and head go back to where they point straight ahead.
 void ShootingObject::ReturnToIdlePostion() {
     FireArmRotation(/*toIdle=*/true);
     if (enemyHead && !alwaysLookAtPlayer)
@@ -538,8 +533,7 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// Elites, bosses and machines still shoot in the ice, but wait twice as long between two shots. `eliteFrozen` is on
-// meanwhile, for all of them.
+// Elites, bosses and machines still shoot in the ice, but only half as often. `eliteFrozen` is on for all of them.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
     const bool hasChanged = isFrozen != eliteFrozen;
     if (!HasActed() || !hasChanged) return;

@@ -141,6 +141,7 @@ private:
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
+    bool IsInLastPart() const { return timeToFireNow <= reactionTime; } // of its countdown
     bool IsLastOfSeries() const { return iShoot >= bulletsInSeries - 1; }
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }

@@ -163,8 +163,7 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Takes the enemy that the wave has chosen out of the queue, and returns it. Returns nothing if there is none with that
-// number, as the other device may name any.
+// Takes the enemy that the wave has chosen out of the queue. The other device may have named one that isn't there.
 Ref<SceneObject> WaveSystemSpawnPoint::TakeFromQueue() {
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
     if (!isInQueue) {
@@ -176,8 +175,7 @@ Ref<SceneObject> WaveSystemSpawnPoint::TakeFromQueue() {
     return chosen;
 }
 
-// Lets the chosen enemy come. `enemySpawned` is on from now on even if there is none, so that Update ends this turn and
-// the fight goes on.
+// Lets the chosen enemy come. Even if there is none, `enemySpawned` is on, so that Update ends this turn.
 void WaveSystemSpawnPoint::Spawn() {
     enemySpawned = true;
     actualEnemy = TakeFromQueue();

@@ -37,8 +37,7 @@ void SpiderActionControl::Update() {
         bodyAnimator->SetBool("Open", false);
 }
 
-// Called in each frame, but only the first one counts: an elite then fires faster. That can't be done in Start, because
-// the damage model rolls for an elite in its own Start.
+// An elite fires faster. Start would be too early for this: the damage model rolls for an elite in its own.
 void SpiderActionControl::BecomeEliteOnce(const DamageableObjectEnemy& enemy) {
     if (isEliteInitialized) return;
     isEliteInitialized = true;

@@ -417,8 +417,7 @@ bool SpiderStateMachine::SeesTargetWithin(float distance) const {
     return isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
 }
 
-// Called in each frame. Turns the spider a part of the way toward where it moves. `rotationSpeed` is that part for a
-// sixtieth of a second.
+// Turns the spider toward where it moves, by a part of the way. `rotationSpeed` is that for a sixtieth of a second.
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
     const bool isStandingStill = moveDirection == Vec2();
     if (isStandingStill) return;

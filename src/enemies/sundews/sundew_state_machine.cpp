@@ -88,8 +88,7 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach `player`, its prey. Also keeps his distance for the
-// attack.
+// Returns true when the plant can reach `player`, its prey. Called once in each frame, also for `playerDistance`.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
