@@ -51,7 +51,6 @@ void StateMachineComponent::ChangeState() {
     EnterTarget(previous);
 }
 
-// A state that is being entered can't ask for another one yet, and is told so in tests.
 void StateMachineComponent::EnterTarget(State* previous) {
     activeStateIndex_ = targetStateIndex_;
     timeInActiveState_ = 0;
@@ -59,12 +58,16 @@ void StateMachineComponent::EnterTarget(State* previous) {
     OnStateChange(previous, &next);
     next.OnEnter(previous);
     if (DebugStateChanges) LogChange("entering", next);
+    ForgetTarget();
+    wasAfterTriggered_.clear();
+}
 
+// Called when a state has been entered. If it has asked for another one in its OnEnter, that is dropped.
+void StateMachineComponent::ForgetTarget() {
     const bool hasShiftedInOnEnter = targetStateIndex_ != activeStateIndex_;
     if (hasShiftedInOnEnter)
-        LogInTests(Join(TypeName(typeid(next)), " shifts in OnEnter, which has no effect: shift in Update"));
+        LogInTests(Join(TypeName(typeid(*CurrentState())), " shifts in OnEnter, which has no effect: shift in Update"));
     targetStateIndex_ = kNoState;
-    wasAfterTriggered_.clear();
 }
 
 // Throws an error if there is no such state: its number may have come from the other device.

@@ -167,7 +167,7 @@ void W02Door::OpenForEnemy() {
 }
 
 // Called at the end of a teleport's animation, or when the room is left before that. `waitingForAnim` is on while the
-// enemy waits for this. Unlike in a door the enemy isn't below the teleport: see FindEnemyInside.
+// enemy waits for this. Unlike in a door the enemy isn't below it: see KeepApartFromTeleport.
 void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;

@@ -70,15 +70,13 @@ bool FollowPath::IsAtOnlyPoint() const {
 // may lie in one place, where it would arrive for ever.
 void FollowPath::MoveAlongPath(float step) {
     float stepLeft = step;
-    size_t pointsPassed = 0;
-    while (stepLeft > 0 && pointsPassed <= Path->Points.size() && CurrentPoint()) {
+    for (size_t passed = 0; stepLeft > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
         stepLeft = Move(stepLeft);
         const float distance = (CurrentPoint()->Position() - Position()).Length();
         if (rotateOnPoint && distance < kTurnsWithin) LookAlongPath();
         const bool hasArrived = distance == 0 || distance < MaxDistanceToGoal; // which may be 0
         if (!hasArrived) return;
         Arrive();
-        ++pointsPassed;
     }
 }
 

@@ -43,13 +43,13 @@ void ShootingObject::Initialize() {
     if (isInitialized) return;
     isInitialized = true;
     damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
+    flippableObject = GetComponent<FlippableObject>();
+    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     initialAlwaysShootValue = alwaysShoot;
+    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     Aiming::TargetRandomHero(player);
     if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
-    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     SetOwnPace();
-    flippableObject = GetComponent<FlippableObject>();
-    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
