@@ -64,9 +64,10 @@ void StateMachineComponent::EnterTarget(State* previous) {
 
 // Called when a state has been entered. If it has asked for another one in its OnEnter, that is dropped.
 void StateMachineComponent::ForgetTarget() {
+    const State& entered = *CurrentState();
     const bool hasShiftedInOnEnter = targetStateIndex_ != activeStateIndex_;
     if (hasShiftedInOnEnter)
-        LogInTests(Join(TypeName(typeid(*CurrentState())), " shifts in OnEnter, which has no effect: shift in Update"));
+        LogInTests(Join(TypeName(typeid(entered)), " shifts in OnEnter, which has no effect: shift in Update"));
     targetStateIndex_ = kNoState;
 }
 
