@@ -143,12 +143,12 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Called when a hero has come near, here or on the other device. Lets the enemy out if it still waits in the door. For
-// one that came out and lives, `isAlreadyOut` may be off again: GetStatus does that.
+// Called when a hero has come near, here or on the other device.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    const bool isWaitingInDoor = !enemyInside->IsActiveSelf(); // it is inactive until it comes out
+    // One that has come out and lives may get here, too, since GetStatus counts it as inside. It is active already.
+    const bool isWaitingInDoor = !enemyInside->IsActiveSelf();
     if (isWaitingInDoor) OpenForEnemy();
 }
 

@@ -73,10 +73,9 @@ bool FlyingMeleeAttacker::IsHeroInReach() const {
     return IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
 }
 
-// Aims the dash at the hero, and returns true. If there is rock in between it returns false, and the dash keeps its old
-// direction. Its target lies a little way into the depth of the picture, which makes a dash from near by slower.
+// Aims the dash at the hero, and returns true. With rock in between it keeps its old aim, and returns false.
 bool FlyingMeleeAttacker::CalculateDash() {
-    const Vec3 target = player->playerCenter->Position() + kIntoDepth;
+    const Vec3 target = player->playerCenter->Position() + kIntoDepth; // makes a dash from near by slower
     const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
     if (isWayFree) AimDash(target);
     return isWayFree;

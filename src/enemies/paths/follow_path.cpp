@@ -102,13 +102,12 @@ void FollowPath::LookAlongPath() {
     targetRotation = Rotation(awayFromNext.Angle());
 }
 
-// Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring
-// lies where the first is. So after the last one comes the second. Of a point that is listed twice the later entry
-// counts.
+// Returns the point after the current one. The last point of a ring lies where the first is, so the second comes next.
 Ref<SceneObject> FollowPath::NextPointOfRing() const {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
     if (points.size() < 2) return nullptr;
     if (points.back() == CurrentPoint()) return points[1];
+    // Searched from the end, as the later entry counts for a point that is listed twice.
     for (size_t next = points.size() - 1; next > 0; --next)
         if (points[next - 1] == CurrentPoint()) return points[next];
     return nullptr;

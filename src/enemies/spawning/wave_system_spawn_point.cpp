@@ -45,19 +45,24 @@ void KeepWithinReach(DamageableObjectEnemy& enemy) {
 }
 }
 
+std::vector<Vec2> WaveSystemSpawnPoint::PlacesOf(const Points& points) {
+    std::vector<Vec2> places;
+    for (const Ref<WaveSystemSpawnPoint>& point : points) places.push_back(point->Position());
+    return places;
+}
+
 Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds that fit this place, by their odds. The first kind of this book is always among them, even if
-// it doesn't fit, so that somebody comes. Kinds that don't fit now are struck off for good.
+// Chooses among the kinds of this book that fit this place, by their odds.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const bool isOfThisBook = bool(GetEnemy(entry.source));
-        const bool mayCome = entry.possible || kinds.empty();
+        const bool mayCome = entry.possible || kinds.empty(); // the first always may, so that somebody comes
         if (!isOfThisBook || !mayCome) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
@@ -85,14 +90,12 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     TellQueues(points);
 }
 
-// Tells the client which enemies wait at which point, so that it can make the same ones. Each gets an id, because
-// several of a kind may wait in one place.
+// Tells the client which enemies wait at which point, so that it can make the same ones. Each gets an id for that,
+// because several of a kind may wait in one place.
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
     if (TorvexMultiplayer::IsClient()) return;
     std::vector<int> kinds, pointNumbers, ids; // an entry for each enemy
-    std::vector<Vec2> pointPlaces;
     for (size_t number = 0; number < points.size(); ++number) {
-        pointPlaces.push_back(points[number]->Position());
         for (const Ref<SceneObject>& object : points[number]->queuedEnemies) {
             DamageableObjectEnemy& enemy = *object->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
             enemy.AssignNextObjectID(); // which both devices use from now on
@@ -101,7 +104,7 @@ void WaveSystemSpawnPoint::TellQueues(const Points& points) {
             ids.push_back(enemy.objectID);
         }
     }
-    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, pointNumbers, ids, pointPlaces);
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, pointNumbers, ids, PlacesOf(points));
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,

@@ -42,6 +42,7 @@ private:
     void StrikeOffUnfitKinds();
     Routine EnableAfter(float seconds);
     static void Queue(const Points& points, int kind, int pointNumber, int id);
+    static std::vector<Vec2> PlacesOf(const Points& points);
     Ref<SceneObject> TakeFromQueue();
     void Spawn();
     void AddToRoom(const Ref<DamageableObjectEnemy>& enemy);

@@ -402,14 +402,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Called in each frame. Returns true when the spider sees its target. If it doesn't, a random hero becomes its target
-// for the next frame. How far it sees depends on the camouflage of that hero, also while it has another target.
+// Called in each frame. Returns true when the spider sees its target. If not, a random hero becomes its target.
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!nextTarget) return false;
-    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
-    if (!seesTarget) player = nextTarget;
-    return seesTarget;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(nextTarget); // his camouflage counts already now
+    if (SeesTargetWithin(sight)) return true;
+    player = nextTarget;
+    return false;
 }
 
 bool SpiderStateMachine::SeesTargetWithin(float distance) const {
