@@ -4,7 +4,6 @@
 #include "combat/projectiles/ammo.h"
 #include "common/geometry.h"
 #include "common/parts/effects.h"
-#include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
@@ -58,8 +57,8 @@ void FlyingObject::Created() {
     agent = GetComponent<FlyingAgent>();
     hitKnockback = Object().AddComponent<HitKnockback>();
     if (!agent) return;
-    agent->maxSpeed *= GameMaster::EnemiesGlobalDangerFactor; // enemies have a slower clock than heroes
-    agent->closestIfUnreachable = true;
+    agent->maxSpeed *= EnemyPace();
+    agent->closestIfUnreachable = true; // the hero may be where it can't get
 }
 
 void FlyingObject::Start() {

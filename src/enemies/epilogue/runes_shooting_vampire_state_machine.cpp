@@ -106,7 +106,7 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
 }
 
 float RunesShootingVampireStateMachine::EnemyTimeInState() const {
-    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    return TimeInActiveState() * EnemyPace();
 }
 
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {

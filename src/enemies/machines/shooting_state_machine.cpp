@@ -3,9 +3,9 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
+#include "enemies/enemy_time.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/collider.h"
 #include "engine/time.h"
@@ -97,7 +97,7 @@ void ShootingStateMachine::ShowGlint(bool isShown) {
 }
 
 float ShootingStateMachine::TimeToFire() const {
-    return timeToFire / GameMaster::EnemiesGlobalDangerFactor * poisonModifier;
+    return timeToFire / EnemyPace() * poisonModifier;
 }
 
 void ShootingStateMachine::OnDamage() {

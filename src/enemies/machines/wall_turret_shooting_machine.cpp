@@ -2,7 +2,6 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "core/game_master.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/paths/follow_path.h"
@@ -192,7 +191,7 @@ void WallTurretShootingMachine::StateInitial::Update() {
 
 // Called in each frame in which the turret is still in its wall. It never comes out in its first moments.
 void WallTurretShootingMachine::StateInitial::ComeOutForHero() {
-    const float enemyTimeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    const float enemyTimeInWall = machine.TimeInActiveState() * EnemyPace();
     const float leastTimeInWall = machine.reactionTimeFirst;
     const bool comesOut = IsHeroWithinRandomRange() && enemyTimeInWall > leastTimeInWall;
     if (!comesOut) return;

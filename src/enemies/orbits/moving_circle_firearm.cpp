@@ -197,7 +197,7 @@ void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     PutBelowPool(projectile);
     shootingDirection = direction.Unit(); // of the last shot, as with any gun
 
-    const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor; // the same for all of its shots
+    const float speed = float(minSpeed) * EnemyPace(); // the same for all of its shots
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));
 }

@@ -50,7 +50,7 @@ Routine AutoShootingCoroutine::Burst(float startAngle, float fanWidth) {
     if (shootingParticleSystem) Instantiate(shootingParticleSystem, shootingPoint->Position());
     if (shooterAnimator && shooterAnimator->HasParameter("Shoot")) shooterAnimator->SetTrigger("Shoot");
     if (soundTriggerOnShoot) soundTriggerOnShoot->Play(shootingPoint);
-    co_await Seconds(timeToShoot / GameMaster::EnemiesGlobalDangerFactor);
+    co_await Seconds(timeToShoot / EnemyPace());
     hasBeenStarted = false;
 }
 

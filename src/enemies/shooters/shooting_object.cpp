@@ -3,7 +3,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/flippable_object.h"
@@ -53,10 +52,10 @@ void ShootingObject::Initialize() {
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// Called once: turns the times of its template into this enemy's own, by the clock of enemies, which is slower than
-// that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
+// Called once: turns the times of its template into this enemy's own. They differ from one enemy to the next, so that a
+// group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
-    const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
+    const float pace = EnemyPace(), spread = randomReactionTime / 2;
     const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
     reactionTime = vary(reactionTimeFirst); // until it has noticed its first hero
     reactionTimeSecond = vary(reactionTimeSecond);

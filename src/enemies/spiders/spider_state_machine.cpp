@@ -79,8 +79,8 @@ struct SpiderStateMachine::StateJumping : StateOf<SpiderStateMachine> {
         machine.animator->SetBool(kSpiderJump, true);
         if (!machine.animator->IsIn(kSpiderJump)) return;
         if (machine.jumpSoundTrigger) machine.jumpSoundTrigger->Play(machine.Object());
-        const float danger = GameMaster::EnemiesGlobalDangerFactor;
-        machine.rigidbody->gravityScale = machine.initialGravity * danger * danger; // the same arc in less time
+        const float pace = EnemyPace();
+        machine.rigidbody->gravityScale = machine.initialGravity * pace * pace; // the same arc in less time
         machine.rigidbody->velocity = machine.jumpVelocity;
         Shift<StateLanding>();
     }
@@ -94,7 +94,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
-    float Time() const { return machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor; }
+    float Time() const { return machine.TimeInActiveState() * EnemyPace(); }
 
     // Tells which way along the path keeps the air above the spider's back.
     bool IsWalkingTowardsIncrementingPathNumbers() const {
@@ -157,8 +157,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
         machine.RotateTowardsMoveDirection(kSpiderTurn);
         machine.moveDirection = WayToVertex().Unit();
-        machine.rigidbody->velocity =
-            machine.moveDirection * machine.walkingSpeed * GameMaster::EnemiesGlobalDangerFactor;
+        machine.rigidbody->velocity = machine.moveDirection * machine.walkingSpeed * EnemyPace();
 
         const bool canAttack = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
         canAttackPlayerTime = canAttack ? canAttackPlayerTime + EnemyDelta() : 0;
@@ -243,7 +242,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
         const RayHit end = EndOfLeap(velocity, /*toPlayer=*/true);
         const bool getsAsFarAsHero = end && (end.point - place).LengthSquared() > way.LengthSquared();
-        if (getsAsFarAsHero) Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
+        if (getsAsFarAsHero) Leap(velocity * EnemyPace());
     }
 
     // The spider leaps when it would meet a surface head-on.

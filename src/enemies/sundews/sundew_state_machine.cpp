@@ -149,7 +149,7 @@ void SundewStateMachine::TurnHeadToward(float radians) {
 }
 
 float SundewStateMachine::DangerTime() const {
-    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    return TimeInActiveState() * EnemyPace();
 }
 
 void SundewStateMachine::OnDestroyCustom() {
