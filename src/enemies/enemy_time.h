@@ -3,13 +3,17 @@
 #include "core/profile/game_data.h"
 #include "engine/time.h"
 
-// Returns this frame's length on the clock of enemies and traps, which runs slower than the heroes'.
-inline float EnemyDelta() {
-    return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+// Returns how fast enemies and traps move, shoot and wait. Their clock runs slower than the heroes', whose pace is 1.
+inline float EnemyPace() {
+    return GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Each busy enemy counts itself in every frame, and gets its number. By these numbers those whose work takes long take
-// turns.
+// Returns this frame's length on the clock of enemies and traps.
+inline float EnemyDelta() {
+    return Time::Delta() * EnemyPace();
+}
+
+// Each busy enemy counts itself in every frame, and gets its number. Those whose work takes long take turns by that.
 inline int CountBusyEnemy() {
     ++GameData::ObjectCounter;
     return GameData::ObjectCounter;

@@ -4,7 +4,6 @@
 #include "combat/projectiles/ammo.h"
 #include "common/geometry.h"
 #include "common/parts/effects.h"
-#include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "enemies/enemy_time.h"
@@ -58,8 +57,8 @@ void FlyingObject::Created() {
     agent = GetComponent<FlyingAgent>();
     hitKnockback = Object().AddComponent<HitKnockback>();
     if (!agent) return;
-    agent->maxSpeed *= GameMaster::EnemiesGlobalDangerFactor; // enemies have a slower clock than heroes
-    agent->closestIfUnreachable = true;
+    agent->maxSpeed *= EnemyPace();
+    agent->closestIfUnreachable = true; // the hero may be where it can't get
 }
 
 void FlyingObject::Start() {
@@ -145,13 +144,11 @@ void FlyingObject::Steer() {
     agent->mass = float(isFollowingPlayer ? activeMass : idleMass);
 }
 
-// Some flyers follow a hero whom they don't see. They can't do that while he is in camouflage, and need to see him
-// then. Guided projectiles, which fly by this class, too, are not deceived.
+// Some flyers follow a hero whom they don't see, but not while he is in camouflage.
 void FlyingObject::AdaptToCamouflage() {
     const bool needsNoSight = initalAlwaysGoToPlayerValue;
     if (!needsNoSight || !player) return;
-    const bool isProjectile = bool(GetComponent<Ammo>());
-    if (isProjectile) return;
+    if (GetComponent<Ammo>()) return; // guided projectiles, which fly by this class, too, are not deceived
     const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
     alwaysGoToPlayer = !isCamouflaged;
 }
@@ -164,15 +161,12 @@ void FlyingObject::FaceItsWay() {
     if (!GetComponent<ICharger>()) RotateTowardsDirection(way);
 }
 
-// A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther
-// away.
+// A flyer follows a hero whom it sees, and else roams.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
-    const bool isNearEnoughToSee = MustFollow() || distance < seePlayerRadius * Aiming::SightFactor(player);
-    const bool seesHero = isNearEnoughToSee && HasClearLineToHero();
+    const bool seesHero = IsNearEnoughToSee(distance) && HasClearLineToHero();
     const bool wasFollowing = isFollowingPlayer;
-    const bool keepsTrack = wasFollowing && isNearEnoughToSee && distance < followPlayerRadius;
-    isFollowingPlayer = MustFollow() || seesHero || keepsTrack;
+    isFollowingPlayer = MustFollow() || seesHero || (wasFollowing && KeepsTrack(distance));
 
     if (isFollowingPlayer) {
         Follow(distance, seesHero);
@@ -181,6 +175,15 @@ void FlyingObject::ChaseOrRoam() {
         Explore();
         if (wasFollowing) explorationPoint = Position(); // it has lost him here, and roams from here from now on
     }
+}
+
+bool FlyingObject::IsNearEnoughToSee(float distance) const {
+    return MustFollow() || distance < seePlayerRadius * Aiming::SightFactor(player);
+}
+
+// A flyer that follows a hero goes on when he hides near by, but loses him when he is farther away.
+bool FlyingObject::KeepsTrack(float distance) const {
+    return IsNearEnoughToSee(distance) && distance < followPlayerRadius;
 }
 
 // For some time after a hit the flyer follows its hero wherever he is, and some kinds always do.
@@ -194,8 +197,7 @@ bool FlyingObject::HasClearLineToHero() const {
     return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
-// Comes as near to its hero as its attack needs, which is `minimumPlayerDistance`, and stays there. One that charges
-// steers itself meanwhile.
+// Comes as near to its hero as its attack needs, and stays there. One that charges steers itself meanwhile.
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
@@ -217,13 +219,12 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 }
 
 // Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes too near. Then it flies to another point around him, which is chosen once.
+// comes too near, and then flies to another point around him.
 void FlyingObject::GiveWayToHero(float distance) {
-    const float nearestAllowed = minimumPlayerDistance / kMuchNearer;
-    const bool isHeroTooNear = distance - nearestAllowed < kInnerMargin;
-    const bool hasJustComeTooNear = isHeroTooNear && isInRange; // which is still that of the last frame
-    isInRange = !isHeroTooNear;
-    if (hasJustComeTooNear) ChoosePointOnCircle();
+    const bool wasTooNear = !isInRange;
+    const bool isTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
+    isInRange = !isTooNear;
+    if (isTooNear && !wasTooNear) ChoosePointOnCircle(); // once, not in each frame
 }
 
 void FlyingObject::ChoosePointOnCircle() {
@@ -231,8 +232,7 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
-// Called in each frame until the flyer is near enough to its hero. One that ignores rock heads for a random point
-// around him, and for a new one each time.
+// Flies nearer to its hero. One that ignores rock heads for a random point around him, and for a new one each time.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();
@@ -266,9 +266,9 @@ void FlyingObject::ChooseExplorationPoint() {
 // Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left. When it
 // faces right it is mirrored, and so is the tilt.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float fromRight = direction.Angle(), fromLeft = Rotation(fromRight - 180).Signed();
-    const bool staysLevel = fromRight == 0; // it flies straight to the right, or nowhere
-    if (!flippableObject || staysLevel) return 0;
+    const float fromRight = direction.Angle(); // 0 is also the angle of no direction
+    if (!flippableObject || fromRight == 0) return 0;
+    const float fromLeft = Rotation(fromRight - 180).Signed();
     return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
 }
 

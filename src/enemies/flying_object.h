@@ -87,6 +87,8 @@ private:
     void FaceItsWay();
     void AdaptToCamouflage();
     void ChaseOrRoam();
+    bool IsNearEnoughToSee(float distance) const;
+    bool KeepsTrack(float distance) const;
     bool MustFollow() const;
     bool HasClearLineToHero() const;
     void Follow(float distance, bool isLineClear);

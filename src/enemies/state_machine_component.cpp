@@ -51,7 +51,6 @@ void StateMachineComponent::ChangeState() {
     EnterTarget(previous);
 }
 
-// A state that is being entered can't ask for another one yet, and is told so in tests.
 void StateMachineComponent::EnterTarget(State* previous) {
     activeStateIndex_ = targetStateIndex_;
     timeInActiveState_ = 0;
@@ -59,16 +58,20 @@ void StateMachineComponent::EnterTarget(State* previous) {
     OnStateChange(previous, &next);
     next.OnEnter(previous);
     if (DebugStateChanges) LogChange("entering", next);
-
-    const bool hasShiftedInOnEnter = targetStateIndex_ != activeStateIndex_;
-    if (hasShiftedInOnEnter)
-        LogInTests(Join(TypeName(typeid(next)), " shifts in OnEnter, which has no effect: shift in Update"));
-    targetStateIndex_ = kNoState;
+    ForgetTarget();
     wasAfterTriggered_.clear();
 }
 
-// Throws an error if there is no such state: its number may have come from the other device. The machine then stays in
-// the state in which it is.
+// Called when a state has been entered. If it has asked for another one in its OnEnter, that is dropped.
+void StateMachineComponent::ForgetTarget() {
+    const State& entered = *CurrentState();
+    const bool hasShiftedInOnEnter = targetStateIndex_ != activeStateIndex_;
+    if (hasShiftedInOnEnter)
+        LogInTests(Join(TypeName(typeid(entered)), " shifts in OnEnter, which has no effect: shift in Update"));
+    targetStateIndex_ = kNoState;
+}
+
+// Throws an error if there is no such state: its number may have come from the other device.
 void StateMachineComponent::CheckTarget() {
     const int target = targetStateIndex_;
     if (size_t(target) < states_.size()) return;

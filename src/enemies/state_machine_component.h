@@ -65,6 +65,7 @@ private:
     void ChangeState();
     void CheckTarget();
     void EnterTarget(State* previous);
+    void ForgetTarget();
     void EnterFirstState();
     int FindState(const std::function<bool(const State&)>& matches, const std::type_info& wanted) const;
     void LogChange(const char* what, const State& state) const;

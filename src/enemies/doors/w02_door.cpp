@@ -19,8 +19,7 @@ constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
 constexpr float kSameDoor = 5;         // units from the place in a message
 constexpr float kDoorIsGone = 0.9f;    // of the state End
 
-// Fills `result` with what a record says about a door. Returns false if the record is damaged; `result` is of no use
-// then.
+// Fills `result` with what a record says about a door. Returns false if the record is damaged.
 bool ReadRecord(const std::string& record, W02Door& result) {
     try {
         FromJson(result, std::string_view(record));
@@ -47,12 +46,17 @@ void MarkAsOutside(const SceneObject& object) {
         enemy->isInsideDoors = enemy->isInsideTeleport = false;
 }
 
-// Takes an enemy that nobody has killed off the room's list. If it was there, the number of enemies on the HUD falls,
-// too.
+// Takes an enemy that nobody has killed off the room's list and, if it was there, out of the number on the HUD.
 void TakeOffRoomsList(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
     if (!enemy || enemy->isDead) return;
     const bool wasListed = std::erase(room.enemiesOnLevel, enemy) > 0;
     if (wasListed) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+}
+
+// A teleport is destroyed after use, and its enemy would be, too, if it stayed below it. It can't do without a parent:
+// an inactive object without one is cleared away when the heroes leave the room.
+void KeepApartFromTeleport(SceneObject& enemy) {
+    enemy.SetParent(SceneObject::Make("InTeleport"));
 }
 }
 
@@ -65,10 +69,11 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The door finds out whether its enemy has come out before: from the room's status and, in a continued run, from its
-// own record, which has the last word.
+// The enemy may have come out before. In a continued run the door's own record has the last word on that.
 void W02Door::Start() {
-    GoOnAsRoomSays();
+    BringUpToDate();
+    FindEnemyInside();
+    if (isAlreadyOut) StandOpenAndEmpty();
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
@@ -76,25 +81,25 @@ void W02Door::Start() {
     GetDoorStatusFromSaveString();
 }
 
-// An enemy that has come out before was put into the door once more by the scene, and is removed.
-void W02Door::GoOnAsRoomSays() {
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
-        kept->ApplyStatus(kept->GetStatus()); // sets `isAlreadyOut`
-    FindEnemyInside();
-    if (!isAlreadyOut) return;
+// Asks for the door's status and gives it back to the door, so that `isAlreadyOut` agrees with `enemyInside`: see
+// GetStatus and ApplyStatus below.
+void W02Door::BringUpToDate() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+}
+
+// Called for a door whose enemy has come out before. The scene has put it there once more, so that one is removed.
+void W02Door::StandOpenAndEmpty() {
     animator->CrossFade("Opened", 0);
     if (enemyInside) DestroyNow(enemyInside);
 }
 
-// Finds the enemy that waits in the door: in the scene it stands below it. The hive has teleports instead of doors.
-// These are destroyed after use, and their enemy would be, too, if it stayed below them.
+// Finds the enemy that waits in the door: in the scene it stands below it.
 void W02Door::FindEnemyInside() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
     enemyInside = enemy->Object();
-    const bool isTeleport = World::FindInstance()->worldIndex == kHive;
-    // An inactive object without a parent would be cleared away when the heroes leave the room.
-    if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
+    const bool hasTeleports = World::FindInstance()->worldIndex == kHive; // instead of doors
+    if (hasTeleports) KeepApartFromTeleport(*enemyInside);
 }
 
 // Puts the door on the list of its room, and gives it the number by which its record is found in a continued run.
@@ -106,8 +111,7 @@ void W02Door::Register() {
     if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
 }
 
-// A door opens for a hero, and its enemy comes out at once. A teleport lets its enemy out when the animation comes to
-// the end, and vanishes after that.
+// A teleport lets its enemy out when its animation comes to the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
     const bool isTeleportEnding = IsTeleport() && animator->IsIn("End");
@@ -139,12 +143,12 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Called when a hero has come near, here or on the other device. Lets the enemy out if it still waits in the door. For
-// one that came out and lives, `isAlreadyOut` may be off again: GetStatus does that.
+// Called when a hero has come near, here or on the other device.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    const bool isWaitingInDoor = !enemyInside->IsActiveSelf(); // it is inactive until it comes out
+    // One that has come out and lives may get here, too, since GetStatus counts it as inside. It is active already.
+    const bool isWaitingInDoor = !enemyInside->IsActiveSelf();
     if (isWaitingInDoor) OpenForEnemy();
 }
 
@@ -153,7 +157,7 @@ void W02Door::OpenForEnemy() {
     MarkAsOutside(*enemyInside); // for a continued run, and for a friend who joins
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
-    enemyInside->AddComponent<ExitDoorAnimation>();
+    enemyInside->AddComponent<ExitDoorAnimation>(); // begins when the enemy becomes active
     if (IsTeleport()) {
         waitingForAnim = true; // until LetOutOfTeleport
     } else {
@@ -163,7 +167,7 @@ void W02Door::OpenForEnemy() {
 }
 
 // Called at the end of a teleport's animation, or when the room is left before that. `waitingForAnim` is on while the
-// enemy waits for this. Unlike in a door the enemy isn't below the teleport: see FindEnemyInside.
+// enemy waits for this. Unlike in a door the enemy isn't below it: see KeepApartFromTeleport.
 void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;
@@ -196,10 +200,10 @@ void W02Door::GetDoorStatusFromSaveString() {
 }
 
 // An enemy that was out when the run was stored was put into the door once more by the scene, and is removed. One that
-// has come out only since then stays: it is no longer below the door.
+// has come out only since then stays.
 void W02Door::GoOnAsStored(bool wasOut) {
-    isAlreadyOut = wasOut;
-    const bool hasComeOutSince = enemyInside && !enemyInside->Parent();
+    isAlreadyOut = wasOut; // even if it has come out since: TriggerEnemyExit lets nobody out twice
+    const bool hasComeOutSince = enemyInside && !enemyInside->Parent(); // until then it is below the door
     if (wasOut && !hasComeOutSince) DestroyEnemyInside();
 }
 

@@ -36,7 +36,8 @@ public:
 private:
     bool IsTeleport() const { return waitForEndAnimation; }
     void Register();
-    void GoOnAsRoomSays();
+    void BringUpToDate();
+    void StandOpenAndEmpty();
     void GoOnAsStored(bool wasOut);
     void FindEnemyInside();
     void RemoveEnemy();

@@ -23,13 +23,12 @@ constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    // In a continued run the bots of visited rooms are out. Start would be too late to ask: by then every room counts
-    // as visited.
+    // In a continued run the bots of visited rooms are out. By the time of Start every room counts as visited.
     const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
     if (wasVisitedInStoredRun) MarkOut();
-    const bool isPageMade = World::FindInstance()->isDoneLoading;
-    // The room counts only the enemies who are there, and its bot is still to come.
-    if (isPageMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    // At each visit the room counts its enemies anew, but only those who are there. This bot is still to come.
+    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading;
+    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 // As long as its bot is still to come, the hatch counts as a hidden enemy.
@@ -42,8 +41,7 @@ void W02SpiderDoor::Start() {
     if (alreadyOut) animator->Play("Idle"); // it stands open
 }
 
-// Removes explosive barrels on which the bot would fall. Looks for them from where it appears, since the hatch itself
-// may lie in the rock.
+// Removes explosive barrels on which the bot would fall. Looks from where it appears, as the hatch may lie in rock.
 void W02SpiderDoor::ClearDropZone() const {
     const Vec2 drop = spawnTransform->Position();
     for (const float side : {0.f, -kHatchHalfWidth, kHatchHalfWidth}) {

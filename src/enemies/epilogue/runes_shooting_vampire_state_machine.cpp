@@ -32,6 +32,12 @@ constexpr float kFromWalls = 2.7f, kFromEnemies = 4, kFromVampires = 2;
 constexpr float kProbeLength = 3, kStature = 4;
 constexpr Vec2 kSpikeProbe{0, 2}, kEnemyProbe{0, 3}, kDownward{0, -1};
 
+Vec2 RandomSpotBeside(Vec2 hero) {
+    const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
+    const float distance = Random(kNearestToHero, kFarthestFromHero);
+    return hero + Vec2{isToTheRight ? distance : -distance, 0};
+}
+
 RayHit GroundBelowSpot(Vec2 spot) {
     return Physics::Ray(spot, kDownward, kProbeLength, kGround);
 }
@@ -68,8 +74,8 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
-// Decides how the vampire gets at a hero who is out of its claws' reach. If it sees him and a rune is ready, its states
-// may cast that: `canShoot` is on for them. Otherwise it teleports to him.
+// Decides how the vampire gets at a hero who is out of its claws' reach: by a rune, if it sees him and one is ready, or
+// by teleporting to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
@@ -78,18 +84,15 @@ void RunesShootingVampireStateMachine::Update() {
     if (isInView) hasEverSeenPlayer = true;
     const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
     const bool isClose = IsHeroClose();
-    canShoot = isInView && !isClose && isRuneReady;
+    canShoot = isInView && !isClose && isRuneReady; // lets its states cast a rune from the next frame on
     if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. The
-// spot is kept even so, and other vampires keep away from it.
+// Considers a random spot beside the hero, and teleports there if it is free. Else it considers another one in the next
+// frame. Other vampires keep away from the last spot that it has considered.
 void RunesShootingVampireStateMachine::TryToTeleport() {
-    const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
-    const float side = isToTheRight ? 1 : -1;
-    const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
-    toTeleportLocalization = spot;
-    const bool canAppear = IsFree(spot) && player->isOnGround;
+    toTeleportLocalization = RandomSpotBeside(player->Position());
+    const bool canAppear = IsFree(toTeleportLocalization) && player->isOnGround;
     if (!canAppear) return;
     actualTpTime = 0;
     Shift<StateTeleporting>();
@@ -103,7 +106,7 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
 }
 
 float RunesShootingVampireStateMachine::EnemyTimeInState() const {
-    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    return TimeInActiveState() * EnemyPace();
 }
 
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
@@ -122,17 +125,16 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     return false;
 }
 
-// The states call this in each frame in which the vampire would strike. A hero to whom it has just teleported gets some
-// such frames of grace to escape, and this counts them down. Whoever only wants to know where he is asks IsHeroClose.
+// Called by the states in each frame in which the vampire would strike. After a teleport it lets some of them pass, so
+// that the hero can escape. IsHeroClose only says where he is.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    float& secondsOfGrace = ignoreRangeInFirstMeleeAfterTp;
-    const bool isHeroSpared = secondsOfGrace > 0;
-    if (isHeroSpared) secondsOfGrace -= EnemyDelta();
-    return !isHeroSpared && IsHeroClose();
+    const bool isHeroSpared = ignoreRangeInFirstMeleeAfterTp > 0;
+    if (!isHeroSpared) return IsHeroClose();
+    ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
+    return false;
 }
 
-// Called by the animation in which the vampire casts, when the rune has to appear. The rune is the vampire's trap, and
-// has beams below it, which begin to spread at once.
+// Called by the animation in which the vampire casts. The rune is its trap, with beams that begin to spread at once.
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
@@ -168,15 +170,19 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     Shift<StateCloseAttack>();
 }
 
-// The vampire has vanished near the end of the animation "Teleport_In". A slow frame may miss that moment, and a stun
-// or ice may cut the animation short. So the animations that follow it will do, too.
+// The vampire has vanished near the end of the animation "Teleport_In".
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
-    if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;
-    if (!figure.IsIn("Teleport_Out") && !figure.IsIn("Idle")) return false;
-    // "Idle" also comes before it, so the vampire must have begun to vanish, or should have long ago.
+    const bool isVanishing = figure.IsIn("Teleport_In");
+    return isVanishing ? figure.StateTime() > kMovesAt : HasMissedVanishing();
+}
+
+// A slow frame may skip the end of "Teleport_In", and a stun or ice may cut it short. One of two animations follows,
+// but "Idle" also comes before it. So the vampire must have begun to vanish, or should have long ago.
+bool RunesShootingVampireStateMachine::StateTeleporting::HasMissedVanishing() const {
+    const bool isInNextAnimation = machine.animator->IsIn("Teleport_Out") || machine.animator->IsIn("Idle");
     const bool hasBegunToVanish = poofParticleActive;
     const bool isOverdue = machine.EnemyTimeInState() > kLongestTeleport;
-    return hasBegunToVanish || isOverdue;
+    return isInNextAnimation && (hasBegunToVanish || isOverdue);
 }
 COMPONENT(RunesShootingVampireStateMachine)

@@ -26,6 +26,7 @@ private:
         void Update() override;
         void OnLeave(State*) override { machine.isTeleporting = false; }
         bool HasVanished() const;
+        bool HasMissedVanishing() const;
         void AppearBesideHero();
     };
 

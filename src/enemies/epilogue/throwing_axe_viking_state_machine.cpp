@@ -1,5 +1,5 @@
 #include "common/object_pool.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/machines/attack_animation.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/parts/flippable_object.h"
@@ -31,7 +31,7 @@ public:
     }
 
     void FixedUpdate() override {
-        lifeTime -= Time::FixedDelta() * GameMaster::EnemiesGlobalDangerFactor;
+        lifeTime -= Time::FixedDelta() * EnemyPace();
         if (lifeTime <= 0) Destroy(Object());
         if (!isGoingToGoBack) return;
         const bool turnsBack = !goingBack && flyingRange <= distanceFromSource;

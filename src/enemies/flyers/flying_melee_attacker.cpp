@@ -47,8 +47,7 @@ void FlyingMeleeAttacker::Start() {
     if (IsElite()) BecomeElite();
 }
 
-// An elite rests only half as long between two dashes, and its dashes are longer, hurt more and begin from farther
-// away.
+// An elite rests less between two dashes. These are longer, hurt more and begin from farther away.
 void FlyingMeleeAttacker::BecomeElite() {
     dashCooldown *= 0.5f;
     dashDuration *= 1.5f;
@@ -74,10 +73,9 @@ bool FlyingMeleeAttacker::IsHeroInReach() const {
     return IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
 }
 
-// Aims the dash at the hero, and returns true. If there is rock in between it returns false, and the dash keeps its old
-// direction. Its target lies a little way into the depth of the picture, which makes a dash from near by slower.
+// Aims the dash at the hero, and returns true. With rock in between it keeps its old aim, and returns false.
 bool FlyingMeleeAttacker::CalculateDash() {
-    const Vec3 target = player->playerCenter->Position() + kIntoDepth;
+    const Vec3 target = player->playerCenter->Position() + kIntoDepth; // makes a dash from near by slower
     const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
     if (isWayFree) AimDash(target);
     return isWayFree;
@@ -113,16 +111,12 @@ void FlyingMeleeAttacker::Dash() {
     const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
     if (!isHarmless) BecomeHarmfulOnce();
     const bool isOver = dashTimeLeft < 0;
-    if (isOver) {
-        EndDash();
-        dashCooldownLeft = dashCooldown;
-    } else {
-        WindUpOrLunge();
-    }
+    if (!isOver) return WindUpOrLunge();
+    EndDash();
+    dashCooldownLeft = dashCooldown;
 }
 
-// While the flyer winds up, its aim follows the hero. Its animation then comes to "Attack", and it lunges along that
-// aim.
+// While the flyer winds up, its aim follows the hero. With the animation "Attack" it lunges along that aim.
 void FlyingMeleeAttacker::WindUpOrLunge() {
     const bool isLunging = animator->IsIn("Attack");
     if (isLunging)

@@ -27,10 +27,10 @@ bool IsNeighbour(const FlyingAgent& other, Vec2 position) {
 struct Crowd {
     int size = 0;
     Vec2 push;     // away from all of them
-    Vec2 toMiddle; // points there
+    Vec2 toMiddle; // points there; its length says nothing
 };
 
-// Each neighbour pushes the flyer away, those at the rim of the neighbourhood most.
+// Each neighbour pushes the flyer away: the farther it is, the more, up to the rim of the neighbourhood.
 Crowd CrowdAround(const FlyingAgent& flyer, Vec2 position) {
     Crowd crowd;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
@@ -70,8 +70,7 @@ bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
     return false;
 }
 
-// Draws random points of a circle until one is free. When that takes too many tries, the circle grows with each of
-// them, so that it must have room in the end.
+// Draws random points of a circle until one is free. After too many tries the circle grows, so that it must have room.
 Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     Vec2 point;
     int tries = 0;
@@ -104,19 +103,16 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Called once in each frame. The flyer gets the velocity that it would like to have, and is drawn to its target
-// besides, as all agents are. It sets off slowly, with a share of all that which grows from 0 to 1.
+// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
-    Vec2 velocity = chooseMovementDirection(targetPosition, Position());
-    float& shareOfVelocity = acceleration;
+    const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
-        velocity += Arrive(targetPosition) / mass;
-        shareOfVelocity = 0; // for its next way
+        velocityVector3 = Truncate(wish + Arrive(targetPosition) / mass, maxSpeed);
+        acceleration = 0; // it sets off slowly again
     } else {
-        shareOfVelocity = std::clamp(shareOfVelocity + accelerationRate * EnemyDelta(), 0.f, 1.f);
-        velocity = (velocity + Seek(targetPosition) / mass) * shareOfVelocity;
+        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f); // 1 is full speed
+        velocityVector3 = Truncate((wish + Seek(targetPosition) / mass) * acceleration, maxSpeed);
     }
-    velocityVector3 = Truncate(velocity, maxSpeed);
 }
 COMPONENT(FollowPlayerFlyingAgent)

@@ -2,7 +2,7 @@
 
 #include "common/object_pool.h"
 #include "common/parts/lifetimes.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/machines/attack_animation.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/body.h"
@@ -14,7 +14,7 @@ void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
     shootingState = &AddTwice<StateShooting>(*this); // after the base has set this to its own
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
-    animator->speed = GameMaster::EnemiesGlobalDangerFactor; // an attack lasts as long as its animation
+    animator->speed = EnemyPace(); // an attack lasts as long as its animation
 }
 
 // Sets a trap one unit ahead of the hero, on his way. It comes from the pool, and goes back there after its animation.
@@ -31,7 +31,7 @@ void ElderAlienStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     const Ref<SceneObject> trap = PlaceTrap(Rotation(0));
     trap->GetComponent<CheckPlayerTrigger>()->hasAlreadyDamaged = false;
-    trap->GetComponentInChildren<Animator>()->speed = GameMaster::EnemiesGlobalDangerFactor;
+    trap->GetComponentInChildren<Animator>()->speed = EnemyPace();
 }
 
 void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
@@ -40,8 +40,7 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
     machine.isShooting = true;
 }
 
-// The attack lasts as long as its animation. After it the alien chooses anew whom to attack, and waits for its next
-// attack.
+// The attack lasts as long as its animation. After it the alien chooses anew whom to attack.
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
     const bool isAttackOver = IsBackInIdle(*machine.animator);

@@ -1,6 +1,6 @@
 #include "combat/beams/laser_weapon.h"
 #include "combat/damageable_object_enemy.h"
-#include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/time.h"
@@ -25,10 +25,10 @@ public:
         shootingState = &AddTwice<StateShooting>(*this);
         laser = firearm->GetComponent<LaserWeapon>();
         if (enemy->isElite) laserRotationSpeedWhenShooting = kEliteSpeed;
-        const float danger = GameMaster::EnemiesGlobalDangerFactor;
-        laserRotationSpeedWhenShooting = Round(danger * float(laserRotationSpeedWhenShooting));
-        laserRotationSpeedWhenWarning = Round(danger * float(laserRotationSpeedWhenWarning));
-        laser->beamAnimator->speed = danger;
+        const float pace = EnemyPace();
+        laserRotationSpeedWhenShooting = Round(pace * float(laserRotationSpeedWhenShooting));
+        laserRotationSpeedWhenWarning = Round(pace * float(laserRotationSpeedWhenWarning));
+        laser->beamAnimator->speed = pace;
     }
 
     void OnKill() override {

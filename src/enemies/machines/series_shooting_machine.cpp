@@ -21,8 +21,7 @@ void SeriesShootingMachine::Update() {
     timeSinceLastShooting += EnemyDelta();
 }
 
-// Called in each frame in which the machine sees a hero, but not during a series. Unlike with its base, its head
-// follows the part of him that it sees, not his middle.
+// Unlike that of its base, the machine's head follows the part of the hero that it sees, not his middle.
 void SeriesShootingMachine::RotateToPlayerDirection() {
     const Vec2 seen = playerSeenTransform->Position();
     FlipToPlayer();
@@ -30,19 +29,18 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a machine
-// that is mirrored, and so in each turret on a right wall, it must turn the other way for that. `toRotationDirection`
-// is the wall of a turret, and isn't set for other machines.
+// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a mirrored
+// machine it must turn the other way for that.
 void SeriesShootingMachine::FirearmRotation(Vec2 fromPosition, Vec2 toPosition) {
     const float angleBefore = (fromPosition - Position()).Angle();
     const float angleNow = (toPosition - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+    const bool isOnRightWall = toRotationDirection == Direction::Right; // only turrets have a wall
+    const bool isMirrored = isOnRightWall || flippableObject->facingRight;
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
-// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns toward that limit
-// instead, by one frame's step.
+// Turns the gun by so many degrees at once. Beyond a limit it turns back toward that, by one frame's step.
 void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
@@ -63,15 +61,18 @@ void SeriesShootingMachine::StateShooting::OnEnter(State*) {
     actualSeeingPosition = machine.playerSeenTransform->Position();
 }
 
-// Fires the shots of the series one by one. The series ends one interval after the last of them. `actualSerieTime` is
-// the time since the last shot.
+// Called in each frame of a series. `actualSerieTime` is the time since its last shot.
 void SeriesShootingMachine::StateShooting::Update() {
     const bool canTurn =
         machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries;
     if (canTurn) FollowHero();
     actualSerieTime += EnemyDelta();
     const bool isIntervalOver = actualSerieTime >= machine.timeBetweenBullets;
-    if (!isIntervalOver) return;
+    if (isIntervalOver) ShootNextOrEnd();
+}
+
+// The series ends one interval after its last shot.
+void SeriesShootingMachine::StateShooting::ShootNextOrEnd() {
     const bool isShotLeft = bulletsCounter < machine.bulletsInSeries;
     if (isShotLeft) {
         ShootNext();
@@ -106,13 +107,13 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim by one
-// step, and by a second one while the hero is in front of it. Its head follows only a hero in front.
+// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, twice as
+// fast while the hero is in front. Its head follows only a hero in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
     if (!isHeroInFront) return;
-    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the second step: it is twice as fast
+    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the same step once more
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

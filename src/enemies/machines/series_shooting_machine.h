@@ -23,6 +23,7 @@ public:
         Vec2 actualSeeingPosition; // the point that it aims at
         void OnEnter(State* previousState) override;
         void Update() override;
+        void ShootNextOrEnd();
         void ShootNext();
         void FollowHero();
         void TurnToAim();

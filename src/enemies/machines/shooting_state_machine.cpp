@@ -3,9 +3,9 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
+#include "enemies/enemy_time.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/collider.h"
 #include "engine/time.h"
@@ -46,8 +46,7 @@ void ShootingStateMachine::CompleteSettings() {
 }
 
 // The machine begins with the first of these states. A subclass that attacks in another way adds its own state later,
-// and sets `shootingState` to that. AddTwice differs from Add only in the numbers that the states get. All machines
-// count like bosses, who send those numbers to the other device.
+// and sets `shootingState` to that.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -64,16 +63,17 @@ void ShootingStateMachine::Update() {
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
     warning.cooldown -= Time::Delta();
-    BecomeEliteOnce();
+    if (!HasActed()) EndFirstFrame();
     ShowGlint(IsAboutToShoot());
 }
 
-// Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
-// because the damage model rolls for an elite in its own Start.
-void ShootingStateMachine::BecomeEliteOnce() {
-    if (HasActed()) return;
-    isEliteInitialized = true; // for every enemy: HasActed asks for it
-    if (!enemy->isElite) return;
+void ShootingStateMachine::EndFirstFrame() {
+    isEliteInitialized = true; // for all enemies: HasActed returns this
+    if (enemy->isElite) BecomeElite();
+}
+
+// An elite shoots faster. Start would be too early for this, because the damage model rolls for an elite in its own.
+void ShootingStateMachine::BecomeElite() {
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
     timeToFire *= eliteTimeToFireFactor2;
@@ -97,7 +97,7 @@ void ShootingStateMachine::ShowGlint(bool isShown) {
 }
 
 float ShootingStateMachine::TimeToFire() const {
-    return timeToFire / GameMaster::EnemiesGlobalDangerFactor * poisonModifier;
+    return timeToFire / EnemyPace() * poisonModifier;
 }
 
 void ShootingStateMachine::OnDamage() {
@@ -110,11 +110,10 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
-// shots.
+// Elites, bosses and machines still shoot in the ice, but only half as often. `eliteFrozen` is on for all of them.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    const bool isSlowedByIce = eliteFrozen;
-    if (!HasActed() || isFrozen == isSlowedByIce) return;
+    const bool hasChanged = isFrozen != eliteFrozen;
+    if (!HasActed() || !hasChanged) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
@@ -125,8 +124,8 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. With
-// `checkCanShoot` it can't shoot at a hero whom only its head sees. With `overridePlayer` it gives up one who hides.
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. Some kinds
+// give up a hero who hides: `overridePlayer`. Some hold their fire while only their head sees him: `checkCanShoot`.
 bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
@@ -136,8 +135,7 @@ bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer)
     return isSeen;
 }
 
-// Keeps its target while he is in view. If he isn't, and his friend is, that one becomes the target. Returns false when
-// neither is.
+// Keeps its target while he is in view, and else takes his friend. Returns false when neither is in view.
 bool ShootingStateMachine::TakeTargetInView() {
     if (!HasTarget()) return false;
     if (PlayerInViewDistance()) return true;
@@ -210,16 +208,14 @@ bool ShootingStateMachine::PlayerInCloseRange() {
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
 }
 
-// Called in each frame in which the enemy sees a hero. It turns round to him, and then its gun and its head follow him,
-// if they can turn.
+// Called in each frame in which the enemy sees a hero.
 void ShootingStateMachine::RotateToPlayerDirection() {
     FlipToPlayer();
     if (isFirearmRotatable) AimFirearmAt(playerSeenTransform->Position());
     if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
-// Called in each frame in which the enemy sees nobody. It still turns round to the nearest hero. Its gun and its head
-// follow him only with the "always" flags. RotateToPlayerDirection is for a hero whom it sees.
+// Called in each frame in which the enemy sees nobody. Some kinds still turn to the nearest hero.
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
     FlipToPlayer();
@@ -256,8 +252,7 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
     FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
 }
 
-// Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the
-// limits, which are degrees up and down from straight ahead.
+// Turns the gun toward `position` by one frame's step. The limits are degrees up and down from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
     const Vec2 toTarget = position - Vec2(secondFirePoint->Position()); // from behind the muzzle
     const Rotation turn = Aiming::TurnAlong(toTarget, flippableObject->facingRight, float(upLimit), float(downLimit));
@@ -266,7 +261,7 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int
 
 void ShootingStateMachine::FirearmRotation(float directionAngle, int rotationSpeed) {
     targetRotation = Rotation(directionAngle);
-    FirearmRotation(targetRotation, rotationSpeed, false);
+    FirearmRotation(targetRotation, rotationSpeed, /*inverse=*/false);
 }
 
 void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse) {
@@ -316,8 +311,7 @@ void ShootingStateMachine::Shoot() {
     firearm->InitShoot();
 }
 
-// Called when the enemy turns to a hero. Shows that it has noticed him, with one sign for the first time and another
-// for each later one. The state before tells which it is.
+// Shows that the enemy has noticed a hero: with one sign for the first time, and another for each later one.
 void ShootingStateMachine::ShowNoticing(const State* previousState) const {
     if (dynamic_cast<const StateInitial*>(previousState)) Aiming::ShowSign(fxSee_02, particleSeePoint);
     if (dynamic_cast<const StateIdleNotSeeing*>(previousState)) Aiming::ShowSign(fxSee_01, particleSeePoint);
@@ -358,8 +352,7 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
     machine.timeToFireNow = machine.actualTimeToFire;
 }
 
-// The enemy follows a hero with its gun while it counts down to its shot. It strikes instead when he comes close, and
-// gives up the countdown when he hides.
+// The enemy follows a hero with its gun while it counts down to its shot.
 void ShootingStateMachine::StateIdleSeeing::Update() {
     machine.CountDownToShot();
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
@@ -392,8 +385,7 @@ void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
     machine.ShowNoticing(previousState);
 }
 
-// Fires in the first frame of this state, and stays in it until the gun is done: its `shoot` is on while it is still
-// firing.
+// Fires in the first frame of this state, and stays in it until the gun is done.
 void ShootingStateMachine::StateShooting::Update() {
     if (!hasAlreadyShot) {
         hasAlreadyShot = true;
@@ -409,26 +401,30 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets
-// away.
+// Called while the hero is close. The enemy waits for a moment, and strikes. It shoots again when he gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.LowerGun();
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    // A stun, or the heroes by leaving the room, may have cut a blow short, which will never land then.
-    if (HasBlowToLand() && !IsBlowUnderWay()) GiveUpBlow();
-    const Animator& figure = *machine.animator;
-    const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isStriking = HasBlowToLand() || progress != 0;
+    const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay(); // by a stun, or because the heroes left the room
+    if (wasCutShort) GiveUpBlow();
+    const bool isStriking = HasBlowToLand() || ProgressOfBlow() != 0;
     if (isStriking)
-        GoOnWithBlow(progress);
+        GoOnWithBlow();
     else
         WaitToStrike();
 }
 
+// Returns how much of the blow's animation has been played, from 0 to 1. Between two blows it is 0.
+float ShootingStateMachine::StateCloseAttack::ProgressOfBlow() const {
+    const Animator& figure = *machine.animator;
+    return figure.IsIn(kAttackClose) ? figure.StateTime() : 0;
+}
+
 // Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.
-void ShootingStateMachine::StateCloseAttack::GoOnWithBlow(float progress) {
+void ShootingStateMachine::StateCloseAttack::GoOnWithBlow() {
+    const float progress = ProgressOfBlow();
     if (HasBlowToLand() && progress > Aiming::kBlowLands) {
         alreadyAttacked = true;
         Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);

@@ -120,7 +120,8 @@ public:
         bool IsBlowUnderWay() const;
         void GiveUpBlow() { alreadyAttacked = true; }
         void WaitToStrike();
-        void GoOnWithBlow(float progress);
+        float ProgressOfBlow() const;
+        void GoOnWithBlow();
     };
 
 protected:
@@ -172,7 +173,8 @@ private:
     bool HasActed() const { return isEliteInitialized; } // which is on from its first frame, not only for elites
     void CompleteSettings();
     void AddStates();
-    void BecomeEliteOnce();
+    void EndFirstFrame();
+    void BecomeElite();
     bool TakeTargetInView();
     bool SpotTarget(); // also sets `isSeenByHead`
     bool SpotTargetFrom(Vec2 eye);

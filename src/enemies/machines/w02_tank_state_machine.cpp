@@ -23,6 +23,7 @@ float FromTop(float angle) {
 
 // Returns by how many degrees the cannon turns in this frame, by `step` at most. All angles are counted as by FromTop,
 // so that it turns from side to side over the top. For a target that is too low it goes down to `lowest` on that side.
+// It isn't called while the cannon points nearly at the target, so it needn't stop exactly there.
 float CannonTurn(float now, float target, float lowest, float step) {
     const bool isInReach = std::abs(target) < lowest;
     if (isInReach) return target < now ? -step : step;

@@ -2,7 +2,6 @@
 
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
-#include "core/game_master.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/paths/follow_path.h"
@@ -25,10 +24,9 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins hidden in its wall, with a state of its own. A machine begins with the first state that it gets, so
-// the base adds its states only after that.
+// The turret begins hidden in its wall.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this);
+    AddTwice<StateInitial>(*this); // before the base adds its states: a machine begins with the first that it gets
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // in place of the one that the base has just set
     flipsToPlayer = alwaysFlipsToPlayer = false;
@@ -37,11 +35,10 @@ void WallTurretShootingMachine::Start() {
     HideInWall();
 }
 
-// Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and
-// poison change only the `actual` speeds.
+// Called once. An elite turns twice as fast. Frost and poison change only the `actual` speeds.
 void WallTurretShootingMachine::PreparePatrol() {
     alarmLightColorBase = alarmLight->color; // while it is calm
-    actualDemandedAngle = angleLimits[0];
+    actualDemandedAngle = angleLimits[0];    // to which it turns first
     if (enemy->isElite) {
         rotationSpeed *= 2;
         alarmedRotationSpeed *= 2;
@@ -77,8 +74,8 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-// Called when frost or poison begins or ends, which both slow the turret down. Looks at both together: frost ends
-// poison and poison ends frost, and the turret hears of the end of one only after the other has begun.
+// Called when frost or poison begins or ends, which both slow the turret down. It asks for both each time, because the
+// end of one may be reported only after the other has begun.
 void WallTurretShootingMachine::AdaptSpeeds() {
     const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // `enemy` is empty before Start
     if (turret->isFrozen)
@@ -129,9 +126,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Before a room replaces this turret with one of another kind, it asks for what depends on the place: the angles, and
-// on a rail also the rail's ends. SetReplacementParameters of the new turret reads them in the same order. `source` is
-// the kind of this turret.
+// Before a room replaces this turret, whose kind is `source`, it asks for what depends on the place: the angles, and
+// the ends of a rail. SetReplacementParameters of the new turret reads them in the same order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -162,8 +158,7 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
-// Called in each frame in which the turret sees nobody. It sweeps to and fro between its two angles, faster for a while
-// after a hit.
+// While the turret sees nobody, it sweeps to and fro between its two angles, faster for a while after a hit.
 void WallTurretShootingMachine::Patrol() {
     const int speed = isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed;
     FirearmRotation(actualDemandedAngle, speed); // turns the whole turret, which is its gun
@@ -194,10 +189,9 @@ void WallTurretShootingMachine::StateInitial::Update() {
     machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
 }
 
-// Called in each frame in which the turret is still in its wall. It comes out when a hero is near enough, but not in
-// its first moments.
+// Called in each frame in which the turret is still in its wall. It never comes out in its first moments.
 void WallTurretShootingMachine::StateInitial::ComeOutForHero() {
-    const float enemyTimeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    const float enemyTimeInWall = machine.TimeInActiveState() * EnemyPace();
     const float leastTimeInWall = machine.reactionTimeFirst;
     const bool comesOut = IsHeroWithinRandomRange() && enemyTimeInWall > leastTimeInWall;
     if (!comesOut) return;

@@ -93,8 +93,7 @@ void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
                movement.baseAngleRadians, movement.moveSpeed, speedInPlace); // in the order of the message's FIELDS
 }
 
-// The client's object circles by itself, as fast as the host's. It takes the host's angle only when it is visibly off,
-// as it would jump a little with each message.
+// The client's object circles by itself, and takes the host's angle only when it is visibly off, as it would jump.
 void CircularMovementSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;

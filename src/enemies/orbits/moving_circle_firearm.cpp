@@ -50,24 +50,27 @@ void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     SetProjectilesDamageInfo();
 }
 
-// Takes a projectile from the pool, and lets it circle at its place in the ring. It may have flown before, so its speed
-// and its looks are set back.
+// Takes a projectile from the pool, and lets it circle at its place in the ring.
 void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     const Ref<SceneObject> projectile =
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
     const Ref<CircularMovement> movement = projectile->GetComponent<CircularMovement>();
     if (!movement) return;
     LetCircle(*movement, number, moveLeft);
-
-    projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
     if (sequentialEnableBulletsGraphic)
         HideUntilItsTurn(*projectile);
     else
         SetRevealed(*projectile, true);
-    Body& body = *projectile->GetComponent<Body>();
+    MakeReady(*projectile);
+    projectilesOnOrbit.push_back(projectile);
+}
+
+// The projectile may have flown before, for another enemy.
+void MovingCircleFirearm::MakeReady(SceneObject& projectile) {
+    projectile.GetComponent<Ammo>()->lifetime = kNeverExpires;
+    Body& body = *projectile.GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body); // marks the shots of an elite
-    projectilesOnOrbit.push_back(projectile);
 }
 
 // RevealInTurn shows the hidden projectiles one after the other. Until all have appeared, the gun launches nothing:
@@ -134,8 +137,7 @@ void MovingCircleFirearm::Update() {
     if (isRingComplete) LaunchWhenReady();
 }
 
-// One projectile after the other appears, in random order. When it is the turn of the next and none is left, the ring
-// is complete.
+// One projectile after the other appears, in random order, until the ring is complete.
 void MovingCircleFirearm::RevealInTurn() {
     actualTimeBetweenEnabling -= EnemyDelta();
     if (actualTimeBetweenEnabling > 0) return;
@@ -149,8 +151,7 @@ void MovingCircleFirearm::RevealInTurn() {
         SetRevealed(*RandomOf(hidden), true);
 }
 
-// Once its owner has switched `shoot` on, the gun launches its projectiles, all at once or one after the other. When
-// the ring is empty, it switches `shoot` off itself.
+// Once its owner has switched `shoot` on, the gun launches its projectiles until the ring is empty.
 void MovingCircleFirearm::LaunchWhenReady() {
     actualShootDelay -= EnemyDelta();
     const bool isReady = shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty();
@@ -190,13 +191,13 @@ void MovingCircleFirearm::LaunchOne() {
     actualShootDelay = shootDelay;
 }
 
-// The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot from then
-// on.
+// The projectile leaves the ring and flies off.
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     PutBelowPool(projectile);
-    shootingDirection = direction.Unit();
-    const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor; // the same for all of its shots
+    shootingDirection = direction.Unit(); // of the last shot, as with any gun
+
+    const float speed = float(minSpeed) * EnemyPace(); // the same for all of its shots
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));
 }

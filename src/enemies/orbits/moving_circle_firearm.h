@@ -32,6 +32,7 @@ public:
 
 private:
     void PutOnOrbit(int number, bool moveLeft);
+    void MakeReady(SceneObject& projectile);
     void HideUntilItsTurn(SceneObject& projectile);
     void LetCircle(CircularMovement& movement, int number, bool moveLeft) const;
     void ForgetLostProjectiles();

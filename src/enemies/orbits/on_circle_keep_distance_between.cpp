@@ -52,7 +52,7 @@ void OnCircleKeepDistanceBetween::ChooseLeaderOfPair() {
     const bool hasLeader = LeadsPair() || !partner || partner->LeadsPair();
     if (hasLeader) return;
     const bool wasThirdBesideIt = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
-    if (wasThirdBesideIt) markedFirst = true;
+    if (wasThirdBesideIt) LeadPair();
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -86,22 +86,21 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degrees
 }
 
 // Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
-// gap behind is. If it is there, and the gaps still aren't right, it is for its neighbours to move: it waits, with a
-// correction of 0. Once they are right it needs none. The gaps are in degrees.
+// gap behind is. Returns nothing once it is there and both gaps, which are in degrees, are right.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
     const float surplusAhead = gapAhead - gapBehind;
     const float offDistance = gapAhead - demandedAngle;
-    const bool isInPlace = std::abs(surplusAhead) <= kSpacingSlack && std::abs(offDistance) <= kSpacingSlack;
-    if (isInPlace) return {};
+    const bool isInMiddle = std::abs(surplusAhead) <= kSpacingSlack;
+    const bool isGapRight = std::abs(offDistance) <= kSpacingSlack;
+    if (isInMiddle && isGapRight) return {};
 
-    // With room ahead it never brakes, and without it never speeds up.
+    const float towardMiddle = kSpeedADegree * surplusAhead;
     const bool hasRoomAhead = surplusAhead > kSpacingSlack || offDistance > kSpacingSlack;
-    const float correction = kSpeedADegree * surplusAhead;
-    return hasRoomAhead ? std::max(correction, 0.f) : std::min(correction, 0.f);
+    if (hasRoomAhead) return std::max(towardMiddle, 0.f); // it never brakes
+    return std::min(towardMiddle, 0.f);                   // it never speeds up
 }
 
-// Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
-// ChooseLeaderOfPair.
+// Tells the others where this object was. Of the last two, the one beside that place leads: see ChooseLeaderOfPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
     for (const Ref<SceneObject>& object : objectsOnCircle) {
         if (!object) continue;

@@ -29,6 +29,7 @@ private:
     void FindNeighbours();
     bool IsOneOfTwo() const;
     bool LeadsPair() const { return markedFirst; }
+    void LeadPair() { markedFirst = true; }
     void ChooseLeaderOfPair();
     // These return what to add to the speed, or nothing while the spacing is right.
     std::optional<float> Correction() const;

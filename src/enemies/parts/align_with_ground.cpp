@@ -10,8 +10,7 @@ float ToTenths(float value) {
 }
 }
 
-// Puts its object on the ground in the first frame in which `offsetFromGround` is set, and then never again, even if
-// there was no ground.
+// Puts its object on the ground, once, in the first frame in which `offsetFromGround` is set.
 void AlignWithGround::Update() {
     const bool isOffsetSet = offsetFromGround != Vec2();
     if (!isOffsetSet) return;

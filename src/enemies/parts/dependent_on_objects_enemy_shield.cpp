@@ -66,8 +66,7 @@ void DependentOnObjectsEnemyShield::Start() {
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
 }
 
-// Finds out what gives the shield its power. Where a generator stands in the room, that does, and the shield brings no
-// drones of its own.
+// Where a generator stands in the room, that gives the shield its power. Elsewhere a shield may bring its own drones.
 void DependentOnObjectsEnemyShield::ChooseSourceOfPower() {
     const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
     basedOnRange = hasGeneratorInRoom;
@@ -81,14 +80,10 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
     shieldObject->SetActive(false);
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
-    FindProtectedEnemy();
-}
 
-// The enemy is on this object, or below or above it. While the shield is up, nobody can stomp on it or push it, so what
-// it allowed before is remembered until Fall.
-void DependentOnObjectsEnemyShield::FindProtectedEnemy() {
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
+    // While the shield is up, nobody can stomp on the enemy or push it. Fall gives these back.
     canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
     immovable = damageableObjectEnemy->isImmovable;
 }
@@ -120,18 +115,22 @@ void DependentOnObjectsEnemyShield::Update() {
     wasShieldActive = isUp;
     if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
-    if (isUp && basedOnRange) LeadLineToGenerator();
-
-    if (isUp && !wasUp) Raise();
-    if (!isUp && wasUp) Fall();
     if (isUp)
-        StayInvulnerable();
+        Protect(/*hasJustRisen=*/!wasUp);
     else
         Vanish(/*hasJustFallen=*/wasUp);
 }
 
+// Called in each frame in which the shield has power.
+void DependentOnObjectsEnemyShield::Protect(bool hasJustRisen) {
+    if (basedOnRange) LeadLineToGenerator();
+    if (hasJustRisen) Raise();
+    StayInvulnerable();
+}
+
 // Called in each frame in which the shield has no power. One that has just fallen fades first.
 void DependentOnObjectsEnemyShield::Vanish(bool hasJustFallen) {
+    if (hasJustFallen) Fall();
     if (HasVanished())
         ShieldDisable();
     else if (!hasJustFallen)
@@ -200,8 +199,7 @@ void DependentOnObjectsEnemyShield::Raise() {
     PlayHiveSound("TriggerW03ShieldInitialize");
 }
 
-// Called when the shield has lost its power. The enemy can be hurt again, and stomped on and pushed as before the
-// shield.
+// The shield has lost its power: the enemy can be hurt again, and stomped on and pushed as before.
 void DependentOnObjectsEnemyShield::Fall() {
     damageableObjectEnemy->canPlayerStomp = canPlayerStomp;
     damageableObjectEnemy->isInvulnerable = false;

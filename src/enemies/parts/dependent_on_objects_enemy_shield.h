@@ -43,12 +43,12 @@ protected:
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
 
 private:
-    void FindProtectedEnemy();
     void ChooseSourceOfPower();
     bool HasPower() const;
     void ShowAgainAfterReset();
     void StayInvulnerable();
     bool HasVanished() const;
+    void Protect(bool hasJustRisen);
     void Vanish(bool hasJustFallen);
     void HideAtOnce();
     void LeadLineToGenerator();

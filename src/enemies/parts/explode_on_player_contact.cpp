@@ -11,22 +11,23 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
     return (hero.playerCenter->Position() - Position()).Length() < explosionDistance;
 }
 
-// A hero who comes near arms the bomb, and after a countdown it goes off, even if he has got away. Ice and a stun hold
-// that up.
+// A hero who comes near arms the bomb, and nothing ends its countdown. Ice and a stun only hold that up.
 void ExplodeOnPlayerContact::Update() {
     const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
     const bool isHeld = bomb.isStunned || IsHeldByFrost(bomb);
     if (exploded || isHeld) return;
-
-    // A bomb that bounces is armed, however far away the heroes are.
-    const bool isBouncing = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        const bool armsBomb = isBouncing || Reaches(*hero);
-        if (!armsBomb) continue;
+        if (!IsArmedBy(*hero)) continue;
         GoingToBlow = true;
         triggeringPlayer = hero; // of two, the second gets the kill
     }
     if (GoingToBlow) CountDown();
+}
+
+// A bomb that bounces is armed, however far away the hero is.
+bool ExplodeOnPlayerContact::IsArmedBy(const PlatformerCharacter2D& hero) const {
+    const bool isBouncing = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
+    return isBouncing || Reaches(hero);
 }
 
 void ExplodeOnPlayerContact::CountDown() {

@@ -23,6 +23,7 @@ public:
 
 private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
+    bool IsArmedBy(const PlatformerCharacter2D& hero) const;
     void CountDown();
     void HurtHeroesInReach() const;
 

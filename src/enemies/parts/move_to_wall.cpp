@@ -9,18 +9,16 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Of several that start together the first moves left, and all others to the right: each one tells the next.
+// Each moves left, unless another has sent it to the right. So of several that start together only one moves left.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
-    const bool wasSentRight = moveRight;
-    ChooseWay(wasSentRight);
-    const Ref<MoveToWall> next = FindUndecided();
-    if (next) next->ChooseWay(/*toTheRight=*/true);
+    changedDirection = true; // its direction is settled, and nobody may send it elsewhere
+    if (const Ref<MoveToWall> next = FindUndecided()) next->GoRight();
 }
 
-void MoveToWall::ChooseWay(bool toTheRight) {
-    moveRight = toTheRight;
-    changedDirection = true; // for good, be it to the right or to the left
+void MoveToWall::GoRight() {
+    moveRight = true;
+    changedDirection = true;
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {

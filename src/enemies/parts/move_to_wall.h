@@ -17,7 +17,7 @@ public:
     void Update() override;
 
 private:
-    void ChooseWay(bool toTheRight);
+    void GoRight();
     Ref<MoveToWall> FindUndecided() const;
 
     Ref<Animator> anim;

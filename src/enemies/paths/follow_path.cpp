@@ -19,7 +19,7 @@ constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as G
 }
 
 void FollowPath::Start() {
-    const bool goesOnForAnother = replaced; // then GetCopiedValues has done all this
+    const bool goesOnForAnother = replaced; // then GetCopiedValues has set it on its way
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
     _currentPoint->MoveNext(); // to the first point
@@ -31,15 +31,15 @@ void FollowPath::Start() {
     Effects::Prepare(onTargetParticles, 2);
 }
 
-// Puts the object on the first point of its path. With `hasInitialPosition` it stays where it stands in the room, and
-// heads for the second point. `reverse` lets it skip one point; it never goes backward, whatever the name says.
+// Puts the object on the first point of its path or, with `hasInitialPosition`, lets it head for the second at once.
 void FollowPath::BeginAtFirstPoint() {
     StartPoint = CurrentPoint()->Position();
     if (hasInitialPosition)
         HeadForNextPoint();
     else
         SetPosition(StartPoint);
-    if (reverse) HeadForNextPoint();
+    const bool skipsOnePoint = reverse; // it never goes backward, whatever the name says
+    if (skipsOnePoint) HeadForNextPoint();
 }
 
 // Called once. In a room whose difficulty was chosen, that sets the speed between its two limits. A limit that isn't
@@ -51,14 +51,9 @@ void FollowPath::AdaptSpeedToRoom() {
         Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
-// Moves the object along its path. With `rotateOnPoint` it also turns: to `targetRotation`, which is set when it comes
-// near a point. On a path of a single point it has nothing more to do once it is there, and would else arrive there
-// again in every frame.
+// Moves the object along its path. With `rotateOnPoint` it also turns, whenever it comes near a point.
 void FollowPath::Update() {
-    if (!CurrentPoint()) return;
-    const bool hasOnlyOneGoal = Path->Points.size() == 1;
-    const bool staysThere = hasOnlyOneGoal && isOnTarget && Position() == CurrentPoint()->Position();
-    if (staysThere) return;
+    if (!CurrentPoint() || IsAtOnlyPoint()) return;
     const float time = EnemyDelta();
     MoveAlongPath(time * Speed);
     if (rotateOnPoint && targetRotation.IsSet())
@@ -66,19 +61,22 @@ void FollowPath::Update() {
     firstUpdate = false; // which Arrive asks for
 }
 
+// On a path of a single point the object would else arrive there again in every frame.
+bool FollowPath::IsAtOnlyPoint() const {
+    return Path->Points.size() == 1 && isOnTarget && Position() == CurrentPoint()->Position();
+}
+
 // Moves by `step` units in all. A fast object passes several points in that, but at most one round of them: all points
 // may lie in one place, where it would arrive for ever.
 void FollowPath::MoveAlongPath(float step) {
     float stepLeft = step;
-    size_t pointsPassed = 0;
-    while (stepLeft > 0 && pointsPassed <= Path->Points.size() && CurrentPoint()) {
+    for (size_t passed = 0; stepLeft > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
         stepLeft = Move(stepLeft);
         const float distance = (CurrentPoint()->Position() - Position()).Length();
         if (rotateOnPoint && distance < kTurnsWithin) LookAlongPath();
         const bool hasArrived = distance == 0 || distance < MaxDistanceToGoal; // which may be 0
         if (!hasArrived) return;
         Arrive();
-        ++pointsPassed;
     }
 }
 
@@ -90,13 +88,10 @@ float FollowPath::Move(float step) {
         SetPosition(::Lerp(Position(), goal, step));
         return 0;
     }
-    const float length = way.Length();
-    if (length <= step) {
-        SetPosition(goal);
-        return step - length;
-    }
-    SetPosition(Position() + way * (step / length));
-    return 0;
+    const float distance = way.Length();
+    const bool arrives = distance <= step;
+    SetPosition(arrives ? goal : Position() + way * (step / distance));
+    return arrives ? step - distance : 0;
 }
 
 // Near a point the object begins to turn toward the next one.
@@ -107,13 +102,12 @@ void FollowPath::LookAlongPath() {
     targetRotation = Rotation(awayFromNext.Angle());
 }
 
-// Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring
-// lies where the first is. So after the last one comes the second. Of a point that is listed twice the later entry
-// counts.
+// Returns the point after the current one. The last point of a ring lies where the first is, so the second comes next.
 Ref<SceneObject> FollowPath::NextPointOfRing() const {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
     if (points.size() < 2) return nullptr;
     if (points.back() == CurrentPoint()) return points[1];
+    // Searched from the end, as the later entry counts for a point that is listed twice.
     for (size_t next = points.size() - 1; next > 0; --next)
         if (points[next - 1] == CurrentPoint()) return points[next];
     return nullptr;
@@ -127,8 +121,7 @@ void FollowPath::Arrive() {
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     HeadForNextPoint();
-    const bool hasOnlyBegunHere = firstUpdate;
-    if (!hasOnlyBegunHere) isOnTarget = true; // it has reached a point, which stays true
+    if (!firstUpdate) isOnTarget = true; // from now on: it has reached a point other than that where it began
     TellClientWhereItIs();
 }
 
@@ -147,8 +140,7 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// Called when this object takes the place of `other`, which is hidden from then on. It goes on along the same path,
-// from where that one is.
+// Called when this object takes the place of `other`, which is hidden from then on. It goes on from where that one is.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     CopySettings(other);
     CopyProgress(other);

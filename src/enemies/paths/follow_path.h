@@ -44,6 +44,7 @@ private:
     void BeginAtFirstPoint();
     void HeadForNextPoint() { _currentPoint->MoveNext(); }
     void AdaptSpeedToRoom();
+    bool IsAtOnlyPoint() const;
     void MoveAlongPath(float step);
     float Move(float step); // toward the current point; returns what is left of the step
     void LookAlongPath();

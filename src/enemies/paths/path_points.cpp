@@ -9,15 +9,22 @@ constexpr int kTriesInZone = 100; // after that the zone seems to have no other 
 // The points form a grid of columns and rows. Returns the one in whose cell `position` is. With `randomPossiblePoint`
 // it returns that one or any above it in the same column.
 Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const {
-    // Columns are numbered from the left and rows from the top, so the number of each is that of the borders before it.
-    const auto bordersToTheLeft = std::ranges::count_if(
-        zonesVerticalBorders, [&](const auto& border) { return border->Position().x < position.x; });
-    const auto bordersAbove = std::ranges::count_if(
-        zonesHorizontalBorders, [&](const auto& border) { return border->Position().y > position.y; });
-    const auto& pointsFromTop = zonesTransforms.at(size_t(bordersToTheLeft)).columnsTransforms; // of that column
-    const int ownRow = int(bordersAbove);
+    const std::vector<Ref<SceneObject>>& pointsFromTop = zonesTransforms.at(ColumnAt(position.x)).columnsTransforms;
+    const int ownRow = RowAt(position.y);
     const int row = randomPossiblePoint ? Random(0, ownRow + 1) : ownRow; // from 0 to its own
     return pointsFromTop.at(size_t(row));
+}
+
+// Columns are numbered from the left, so the number of each is that of the borders before it.
+size_t PathPoints::ColumnAt(float x) const {
+    const auto isToTheLeft = [&](const Ref<SceneObject>& border) { return border->Position().x < x; };
+    return size_t(std::ranges::count_if(zonesVerticalBorders, isToTheLeft));
+}
+
+// Rows are numbered from the top.
+int PathPoints::RowAt(float y) const {
+    const auto isAbove = [&](const Ref<SceneObject>& border) { return border->Position().y > y; };
+    return int(std::ranges::count_if(zonesHorizontalBorders, isAbove));
 }
 
 // Draws a zone, and points of it until one is not the last one again. A zone may have no other, so after many tries it

@@ -21,5 +21,7 @@ public:
     Ref<SceneObject> GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const;
 
 private:
+    size_t ColumnAt(float x) const;
+    int RowAt(float y) const;
     bool HasOtherPointThan(const Ref<SceneObject>& point) const;
 };

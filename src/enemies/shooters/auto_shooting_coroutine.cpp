@@ -16,12 +16,15 @@ void AutoShootingCoroutine::Start() {
     ammoListIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(ammo, 1);
 }
 
-// With `autoStart` it fires one burst after the other, once `startDelay` is over: at the nearest hero, or all round.
+// With `autoStart` it fires one burst after the other, once `startDelay` is over.
 void AutoShootingCoroutine::Update() {
     startDelay -= EnemyDelta();
     const bool isBurstRunning = hasBeenStarted;
-    const bool isTimeForBurst = startDelay < 0 && !isBurstRunning;
-    if (!autoStart || !isTimeForBurst) return;
+    if (autoStart && startDelay < 0 && !isBurstRunning) BeginBurst();
+}
+
+// Fires at the nearest hero or, without `isAiming`, all round.
+void AutoShootingCoroutine::BeginBurst() {
     if (!isAiming) {
         StartLastingRoutine(CircleShooting());
         return;
@@ -40,15 +43,14 @@ Routine AutoShootingCoroutine::CircleShooting(Vec3 direction) {
     return Burst(Vec2(direction).Angle() - angle / 2, angle);
 }
 
-// Fires one burst, and waits until it is time for the next, which Update starts. `hasBeenStarted` is on for all of
-// that.
+// Fires one burst, and waits until it is time for the next. `hasBeenStarted` is on for all of that.
 Routine AutoShootingCoroutine::Burst(float startAngle, float fanWidth) {
     hasBeenStarted = true;
     FireFan(startAngle + Random(-angleRandom, angleRandom), fanWidth);
     if (shootingParticleSystem) Instantiate(shootingParticleSystem, shootingPoint->Position());
     if (shooterAnimator && shooterAnimator->HasParameter("Shoot")) shooterAnimator->SetTrigger("Shoot");
     if (soundTriggerOnShoot) soundTriggerOnShoot->Play(shootingPoint);
-    co_await Seconds(timeToShoot / GameMaster::EnemiesGlobalDangerFactor);
+    co_await Seconds(timeToShoot / EnemyPace());
     hasBeenStarted = false;
 }
 

@@ -37,6 +37,7 @@ public:
     void Update() override;
 
 private:
+    void BeginBurst();
     Routine Burst(float startAngle, float fanWidth); // degrees, counter-clockwise from the right
     void FireFan(float startAngle, float fanWidth);
 

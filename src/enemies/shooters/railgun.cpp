@@ -33,13 +33,11 @@ void Railgun::InitShoot() {
     if (loopEventEmitter && !loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
 }
 
-// A shot is one pass of the beam's animator through the states "Warning", "Fire" and "Hidden". Near the end of the
-// warning its owner shows the shot, with "Fire" the beam is switched on, and with "Hidden" the shot is over.
+// A shot is one pass of the beam's animator through the states "Warning", "Fire" and "Hidden".
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
-    const bool hasOwnerToShowShot = isWarningOver && parentAnimator->State().name != "Shooting";
-    if (hasOwnerToShowShot) ShowShot();
+    if (isWarningOver) Discharge();
     if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
 
     const bool hasHitHero = dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer;
@@ -48,11 +46,11 @@ void Railgun::Update() {
     if (isOver) EndShot();
 }
 
-// Called in the last frames of the warning, until the owner's animation shows the shot. Some owners have none for that.
-// The beam becomes dangerous in the first of these frames.
-void Railgun::ShowShot() {
-    const bool hasAnimation = parentAnimator->HasParameter("Shoot");
-    if (hasAnimation) parentAnimator->SetTrigger("Shoot");
+// Called in the last frames of the warning. The owner shows the shot, and the beam becomes dangerous.
+void Railgun::Discharge() {
+    const bool isOwnerShowingShot = parentAnimator->State().name == "Shooting";
+    if (isOwnerShowingShot) return;
+    if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
     if (!hasFlashed) BecomeDangerous();
 }
 
@@ -88,20 +86,21 @@ void Railgun::SwitchBeamOn() {
     for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
 }
 
-// Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
-// its next hit pushes in his direction from the gun.
+// Called when the beam has struck a hero, who must be the one nearest to it. Its next hit pushes in his direction.
 void Railgun::ReactToHit() {
     dealDamageOnContact->hitPlayer = false; // until the next hit
     const auto& heroes = SessionData::FindInstance()->activePlayers;
     if (heroes.empty()) return;
-    const Vec2 pivot = railGunPivotTransform->Position(), beam = Direction();
-    const auto distanceToBeam = [&](const Ref<PlatformerCharacter2D>& hero) {
-        const Vec2 way = Vec2(hero->playerCenter->Position()) - pivot;
-        return std::abs(way.x * beam.y - way.y * beam.x);
-    };
-    const Vec2 struck = std::ranges::min(heroes, {}, distanceToBeam)->playerCenter->Position();
+    const auto distance = [&](const Ref<PlatformerCharacter2D>& hero) { return DistanceToBeam(*hero); };
+    const Vec2 struck = std::ranges::min(heroes, {}, distance)->playerCenter->Position();
     Effects::Show(laserHitParticleSystem, struck);
-    dealDamageOnContact->damageVelocity = (struck - pivot).Unit() * kRailPush;
+    const Vec2 fromGun = struck - Vec2(railGunPivotTransform->Position());
+    dealDamageOnContact->damageVelocity = fromGun.Unit() * kRailPush;
+}
+
+float Railgun::DistanceToBeam(const PlatformerCharacter2D& hero) const {
+    const Vec2 way = hero.playerCenter->Position() - railGunPivotTransform->Position(), beam = Direction();
+    return std::abs(way.x * beam.y - way.y * beam.x);
 }
 
 // Switches the beam and its sound off, and gets everything ready for the next shot.

@@ -6,6 +6,7 @@ class Animator;
 class Collider;
 class DealDamageOnContact;
 class ParticleSystem;
+class PlatformerCharacter2D;
 class SoundEventEmitter;
 
 // A beam that goes through walls. One shot is one pass of the beam's animator through Warning, Fire and Hidden; it
@@ -34,7 +35,8 @@ public:
 
 private:
     Vec2 Direction() const;
-    void ShowShot();
+    float DistanceToBeam(const PlatformerCharacter2D& hero) const;
+    void Discharge();
     void BecomeDangerous();
     void Flash();
     void SwitchBeamOn();

@@ -3,7 +3,6 @@
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
-#include "core/game_master.h"
 #include "enemies/enemy_time.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/physics/body.h"
@@ -21,9 +20,9 @@ constexpr float kShortestThrow = 2; // units
 RayHit EndOfThrow(const ShootingObject& thrower, Vec2 velocity) {
     const Firearm& gun = *thrower.firearm;
     const Ref<SceneObject> hand = thrower.secondFiringPoint ? thrower.secondFiringPoint : gun.firePoint;
-    const float danger = GameMaster::EnemiesGlobalDangerFactor;
-    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
-    return GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity,
+    const float pace = EnemyPace();
+    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * pace * pace;
+    return GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * pace, gravity,
                                                       Aiming::SightLayers());
 }
 }
@@ -33,8 +32,7 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// It takes long to work out where a throw ends, so throwers take turns. For that all busy enemies count themselves in
-// each frame.
+// It takes long to work out where a throw ends, so throwers take turns, by the numbers of all busy enemies.
 void RandomDirectionShooter::Update() {
     const int ownNumber = CountBusyEnemy();
     const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;

@@ -3,7 +3,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/current.h"
-#include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/flippable_object.h"
@@ -22,8 +21,10 @@ namespace {
 constexpr float kCorridor = 0.5f;            // units: so wide a way must be free for a shot
 constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second
 constexpr float kBlindAim = 30;              // degrees up and down toward a hero who isn't seen
+constexpr float kNoLimit = 180;              // degrees
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
+constexpr size_t kLastPart = 2; // of a hero, as PartsToAimAt counts
 constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
@@ -41,20 +42,20 @@ void ShootingObject::Initialize() {
     if (isInitialized) return;
     isInitialized = true;
     damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
+    flippableObject = GetComponent<FlippableObject>();
+    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     initialAlwaysShootValue = alwaysShoot;
+    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     Aiming::TargetRandomHero(player);
     if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
-    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     SetOwnPace();
-    flippableObject = GetComponent<FlippableObject>();
-    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// Called once: turns the times of its template into this enemy's own, by the clock of enemies, which is slower than
-// that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
+// Called once: turns the times of its template into this enemy's own. They differ from one enemy to the next, so that a
+// group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
-    const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
+    const float pace = EnemyPace(), spread = randomReactionTime / 2;
     const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
     reactionTime = vary(reactionTimeFirst); // until it has noticed its first hero
     reactionTimeSecond = vary(reactionTimeSecond);
@@ -98,8 +99,7 @@ void ShootingObject::Update() {
     if (!isDead && IsAnyPlayerInDistance()) FightHero();
 }
 
-// Called in each frame in which a hero is near. The enemy fires last, because the shot leaves along the barrel, which
-// has to turn first.
+// Called in each frame in which a hero is near. The gun turns before it fires, as shots leave along its barrel.
 void ShootingObject::FightHero() {
     BecomeEliteOnce();
     KeepTarget();
@@ -111,8 +111,7 @@ void ShootingObject::FightHero() {
     if (CanAttackTimer()) Fire(); // its other components may hold it back by that
 }
 
-// An enemy sees nobody when the heroes have only just come into the room, nor while its other components hold it back
-// with `canAttackTimer`.
+// An enemy sees nobody when the heroes have only just come in, nor while `canAttackTimer` holds it back.
 void ShootingObject::LookForHero() {
     viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
     canAttackTimer -= Time::Delta();
@@ -157,11 +156,10 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Called in each frame in which the enemy may look. It looks for its hero, aims the next shot at him, and reacts to the
-// sight of him.
+// Looks for its hero, aims the next shot at him, and reacts to the sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
-    seePlayer = AimOrSwitchHero();
+    seePlayer = TakeAim();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
 
     const bool shootsAtHim = seePlayer || alwaysShoot;
@@ -175,9 +173,9 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Aims at a part of its hero that it sees, and returns true. If it sees none, a random hero becomes its target, for
-// whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
-bool ShootingObject::AimOrSwitchHero() {
+// Returns true when the enemy can shoot at its hero. If not, it gives him up for a random one. A gun that fires through
+// walls only needs him to be near.
+bool ShootingObject::TakeAim() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
     if (!isNear) {
@@ -193,35 +191,33 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
     return {player->playerCenter, player->playerTop, player->playerBottom};
 }
 
-// A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so the next look goes on from there.
+// A shot needs a way of some width, so the enemy must see its hero along both edges of that way. Failing that, it looks
+// from low down, where it may shoot below what is in between. A part of him that one look has missed is hidden, so the
+// next look leaves it out.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part = 0; // the number in PartsToAimAt
     useLowAttack = false;
-    const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
-    const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
-    if (isLeftEdgeFree && isRightEdgeFree) return true;
-    if (!lowFiringPoint) return false;
+    const Vec2 muzzle = Origin();
+    const PartNumber seenFromLeft = AimFrom(muzzle, -kCorridor / 2, 0);
+    const PartNumber seenFromRight = AimFrom(muzzle, kCorridor / 2, seenFromLeft.value_or(kLastPart));
+    if (seenFromLeft && seenFromRight) return true;
 
-    useLowAttack = true; // Origin is the low point from now on
-    useLowAttack = AimFromBeside(0, part);
+    if (lowFiringPoint)
+        useLowAttack = AimFrom(lowFiringPoint->Position(), 0, seenFromRight.value_or(kLastPart)).has_value();
     return useLowAttack;
 }
 
-// Looks for its hero from so many units to the right of the muzzle. Tries his parts, from number `part` on, until it
-// sees one, and aims at that. If it sees none, it gives him up for a random hero.
-bool ShootingObject::AimFromBeside(float unitsToTheRight, size_t& part) {
-    const Vec2 muzzle = Origin(), way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
+// Looks for its hero from so many units to the right of the muzzle. Aims at the first of his parts that it sees, from
+// `firstPart` on, and returns that one's number. If it sees none, it gives him up for a random hero.
+ShootingObject::PartNumber ShootingObject::AimFrom(Vec2 muzzle, float unitsToTheRight, size_t firstPart) {
+    const Vec2 way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
-    for (; part < parts.size(); ++part) {
+    for (size_t part = firstPart; part < parts.size(); ++part) {
         aimPoint = parts[part];
-        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
+        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return part;
     }
-    part = parts.size() - 1; // a further look has only this one left
     Aiming::TargetRandomHero(player);
-    return false;
+    return {};
 }
 
 bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
@@ -264,16 +260,14 @@ bool ShootingObject::HasTarget() const {
 
 // Counts down to the next shot. The last part, the reaction time, passes only while there is somebody to shoot at.
 void ShootingObject::CountDown() {
-    const bool isInLastPart = timeToFireNow <= reactionTime;
-    if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
+    if (!IsInLastPart() || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
 // Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
 // time is left. No shot is sure to come before the last part of the countdown.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isInLastPart = timeToFireNow <= reactionTime;
-    const bool isShotNear = isInLastPart && timeToFireNow < beforeShootSoundTime;
+    const bool isShotNear = IsInLastPart() && timeToFireNow < beforeShootSoundTime;
     if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
@@ -302,13 +296,16 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. The gun follows him, except during a shot. One that the enemy's animation has
-// to raise sinks after that, but not between the shots of a series.
+// Called while there is a hero to aim at. The gun follows him, except during a shot. With `eventDrivenRotate` it may
+// turn only until the shot, and sinks after that, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
     const bool isShooting = anim && anim->IsIn(kShoot);
     const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
-    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
-    if (WaitsToBeRaised() && !isInSeries) ReturnToIdlePostion();
+    if (isFirearmRotatable) {
+        if (IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
+    } else if (eventDrivenRotate && !isInSeries) {
+        ReturnToIdlePostion();
+    }
 }
 
 // The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
@@ -349,9 +346,9 @@ bool ShootingObject::TurnRoundAfterDelay() {
         return true;
     }
     rotationDelay -= Time::Delta();
-    if (rotationDelay > 0) return false;
-    FlipToPlayer();
-    return true;
+    const bool turnsNow = rotationDelay <= 0;
+    if (turnsNow) FlipToPlayer();
+    return turnsNow;
 }
 
 void ShootingObject::FlipToPlayer() {
@@ -391,17 +388,14 @@ bool ShootingObject::IsHeroBehind() const {
     return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
-// Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
-// gun keeps that direction, or follows him through walls with `alwaysRotateFirearm`. If the enemy's head still looks at
-// him meanwhile, the gun stays nearly level.
+// Returns how the gun should be turned: along the next shot or, with `alwaysRotateFirearm`, also toward a hero who
+// hides. It stays nearly level while only the enemy's head looks at him.
 Rotation ShootingObject::GunTarget() const {
-    const bool facingRight = flippableObject->facingRight;
-    if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
-
-    const Vec2 way =
-        alwaysRotateFirearm ? PlaceJustBefore(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    if (alwaysLookAtPlayer) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
-    return Aiming::TurnAlong(way, facingRight);
+    const bool isHidden = !seePlayer;
+    Vec2 way = firearm->shootingDirection;
+    if (isHidden && alwaysRotateFirearm) way = PlaceJustBefore(foundPlayerCenterPoint) - Origin();
+    const float limit = isHidden && alwaysLookAtPlayer ? kBlindAim : kNoLimit;
+    return Aiming::TurnAlong(way, flippableObject->facingRight, limit, limit);
 }
 
 // Turns the gun toward its hero. With `toIdle` it slowly sinks to where it points straight ahead.
@@ -412,23 +406,22 @@ void ShootingObject::FireArmRotation(bool toIdle) {
         TurnGun(GunTarget(), kTurn);
 }
 
-// Called in each frame in which the gun has nobody to follow. The head goes back to where it looks straight ahead, too,
-// unless it always looks at the hero.
+// Called in each frame in which the gun has nobody to follow. Gun and head go back to where they point straight ahead.
 void ShootingObject::ReturnToIdlePostion() {
     FireArmRotation(/*toIdle=*/true);
     if (enemyHead && !alwaysLookAtPlayer)
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
 }
 
-// Called in each frame in which the gun turns toward `target`. The gun itself always turns by kTurn degrees a second.
-// The extra speed goes to the hand that holds it or, where the hand isn't animated, to the gun as well.
-void ShootingObject::TurnGun(Rotation target, float extraSpeed) {
-    const float extraStep = extraSpeed * Time::Delta();
+// Called in each frame in which the gun turns toward `target`. Both the gun and the hand that holds it turn there, at
+// speeds of their own. Where the hand isn't animated, the gun turns by both steps.
+void ShootingObject::TurnGun(Rotation target, float handSpeed) {
+    const float handStep = handSpeed * Time::Delta();
     float gunStep = kTurn * Time::Delta();
     if (const Ref<AnimatedRotation>& hand = animatedFirearmRotation)
-        hand->targetAngle = hand->targetAngle.Toward(target, extraStep);
+        hand->targetAngle = hand->targetAngle.Toward(target, handStep);
     else
-        gunStep += extraStep;
+        gunStep += handStep;
     SceneObject& gun = firearm->Object();
     Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
@@ -439,8 +432,7 @@ bool ShootingObject::IsBetweenSeries() const {
 
 // `iShoot` is the number of the next shot in its series. After the last one it is 0, for a new series.
 void ShootingObject::CountShotOfSeries() {
-    const bool isLast = iShoot >= bulletsInSeries - 1;
-    iShoot = isLast ? 0 : iShoot + 1;
+    iShoot = IsLastOfSeries() ? 0 : iShoot + 1;
 }
 
 // An enemy fires when its countdown is over, unless its other components forbid it. With `alwaysShoot` it fires at
@@ -451,7 +443,7 @@ void ShootingObject::Fire() {
     if (isReady) FireNext();
 }
 
-// Called in each frame. Fires, and begins an interval, whenever the last one is over or was ended by a freeze.
+// Called in each frame. Fires, and begins an interval, whenever none is running.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;
@@ -462,9 +454,8 @@ void ShootingObject::FireInRhythm() {
 void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
+    const bool wasLastShot = !shootingSeries || IsLastOfSeries();
     if (shootingSeries) CountShotOfSeries();
-    const bool isNextFirstOfSeries = iShoot == 0;
-    const bool wasLastShot = !shootingSeries || isNextFirstOfSeries;
     if (wasLastShot) fireOnceAfterNoticingPlayer = false; // it owes that hero nothing more
     BeginCountdown(wasLastShot ? timeToFire : timeBetweenBullets);
 }
@@ -481,8 +472,7 @@ void ShootingObject::AimAlongBarrel() {
     firearm->shootingDirection = firearm->Object().WorldRotation() * straightAhead;
 }
 
-// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it. Does
-// nothing as long as the enemy has never aimed at anybody.
+// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it.
 void ShootingObject::Shoot() {
     const bool hasEverAimed = bool(aimPoint);
     if (!hasEverAimed) return;
@@ -542,11 +532,10 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
-// shots.
+// Elites, bosses and machines still shoot in the ice, but only half as often. `eliteFrozen` is on for all of them.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool isSlowedByIce = eliteFrozen;
-    if (!HasActed() || isFrozen == isSlowedByIce) return;
+    const bool hasChanged = isFrozen != eliteFrozen;
+    if (!HasActed() || !hasChanged) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }

@@ -109,9 +109,10 @@ private:
     void HoldBlindFire();
     void LookForHero();
     void SearchPlayer();
-    bool AimOrSwitchHero();
+    bool TakeAim();
     bool AimAlongCorridor();
-    bool AimFromBeside(float unitsToTheRight, size_t& part);
+    using PartNumber = std::optional<size_t>; // in PartsToAimAt; nothing for a hidden hero
+    PartNumber AimFrom(Vec2 muzzle, float unitsToTheRight, size_t firstPart);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
     void NoticeFirstHero();
@@ -123,7 +124,7 @@ private:
     void TurnBodyAndHead();
     bool TurnRoundAfterDelay();
     void RaiseOrLowerGun();
-    void TurnGun(Rotation target, float extraSpeed);
+    void TurnGun(Rotation target, float handSpeed);
     void ReturnToIdlePostion();
     void Fire();
     void FireInRhythm();
@@ -140,7 +141,8 @@ private:
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
-    bool WaitsToBeRaised() const { return eventDrivenRotate && !isFirearmRotatable; } // its gun, by the animation
+    bool IsInLastPart() const { return timeToFireNow <= reactionTime; } // of its countdown
+    bool IsLastOfSeries() const { return iShoot >= bulletsInSeries - 1; }
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
     bool MayChangeDirection() const;

@@ -45,19 +45,24 @@ void KeepWithinReach(DamageableObjectEnemy& enemy) {
 }
 }
 
+std::vector<Vec2> WaveSystemSpawnPoint::PlacesOf(const Points& points) {
+    std::vector<Vec2> places;
+    for (const Ref<WaveSystemSpawnPoint>& point : points) places.push_back(point->Position());
+    return places;
+}
+
 Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds that fit this place, by their odds. The first kind of this book is always among them, even if
-// it doesn't fit, so that somebody comes. Kinds that don't fit now are struck off for good.
+// Chooses among the kinds of this book that fit this place, by their odds.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const bool isOfThisBook = bool(GetEnemy(entry.source));
-        const bool mayCome = entry.possible || kinds.empty();
+        const bool mayCome = entry.possible || kinds.empty(); // the first always may, so that somebody comes
         if (!isOfThisBook || !mayCome) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
@@ -76,8 +81,7 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
     }
 }
 
-// Called on the host before a fight. Makes `count` enemies, each at a random point, where they wait for their turn, and
-// tells the client. They get their ids in that.
+// Called on the host before a fight. Makes `count` enemies, who wait for their turn at random points.
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
@@ -86,14 +90,12 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     TellQueues(points);
 }
 
-// Tells the client which enemies wait at which point, so that it can make the same ones. Each gets an id, because
-// several of a kind may wait in one place.
+// Tells the client which enemies wait at which point, so that it can make the same ones. Each gets an id for that,
+// because several of a kind may wait in one place.
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
     if (TorvexMultiplayer::IsClient()) return;
     std::vector<int> kinds, pointNumbers, ids; // an entry for each enemy
-    std::vector<Vec2> pointPlaces;
     for (size_t number = 0; number < points.size(); ++number) {
-        pointPlaces.push_back(points[number]->Position());
         for (const Ref<SceneObject>& object : points[number]->queuedEnemies) {
             DamageableObjectEnemy& enemy = *object->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
             enemy.AssignNextObjectID(); // which both devices use from now on
@@ -102,7 +104,7 @@ void WaveSystemSpawnPoint::TellQueues(const Points& points) {
             ids.push_back(enemy.objectID);
         }
     }
-    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, pointNumbers, ids, pointPlaces);
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, pointNumbers, ids, PlacesOf(points));
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
@@ -133,10 +135,7 @@ void WaveSystemSpawnPoint::Cancel() {
     if (!hasTurn) return;
     StopRoutines();
     const bool isStillToCome = !enemySpawned;
-    if (isStillToCome) {
-        TakeFromQueue();
-        Destroy(actualEnemy);
-    }
+    if (isStillToCome) Destroy(TakeFromQueue());
     EndTurn();
 }
 
@@ -167,21 +166,22 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`,
-// which stays empty if there is none with that number.
-void WaveSystemSpawnPoint::TakeFromQueue() {
+// Takes the enemy that the wave has chosen out of the queue. The other device may have named one that isn't there.
+Ref<SceneObject> WaveSystemSpawnPoint::TakeFromQueue() {
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
-    if (!isInQueue) // the other device may name any number
-        return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
-    actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
+    if (!isInQueue) {
+        LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
+        return nullptr;
+    }
+    const Ref<SceneObject> chosen = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
+    return chosen;
 }
 
-// Lets the chosen enemy come. `enemySpawned` is on from now on even if there is none, so that Update ends this turn and
-// the fight goes on.
+// Lets the chosen enemy come. Even if there is none, `enemySpawned` is on, so that Update ends this turn.
 void WaveSystemSpawnPoint::Spawn() {
     enemySpawned = true;
-    TakeFromQueue();
+    actualEnemy = TakeFromQueue();
     if (!actualEnemy) return; // on the other device it was killed as soon as it came
     actualEnemy->SetPosition(Position());
     actualEnemy->SetWorldRotation(Rotation(0));

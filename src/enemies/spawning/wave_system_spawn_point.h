@@ -42,7 +42,8 @@ private:
     void StrikeOffUnfitKinds();
     Routine EnableAfter(float seconds);
     static void Queue(const Points& points, int kind, int pointNumber, int id);
-    void TakeFromQueue(); // the chosen enemy
+    static std::vector<Vec2> PlacesOf(const Points& points);
+    Ref<SceneObject> TakeFromQueue();
     void Spawn();
     void AddToRoom(const Ref<DamageableObjectEnemy>& enemy);
     void EndTurn();

@@ -37,22 +37,20 @@ void SpiderActionControl::Update() {
         bodyAnimator->SetBool("Open", false);
 }
 
-// Called in each frame, but only the first one counts: an elite then fires faster. That can't be done in Start, because
-// the damage model rolls for an elite in its own Start.
+// An elite fires faster. Start would be too early for this: the damage model rolls for an elite in its own.
 void SpiderActionControl::BecomeEliteOnce(const DamageableObjectEnemy& enemy) {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
     if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
 }
 
-// Called in each frame from the moment in which the bot leaves its hatch until it has got up again. Its legs show that
-// by the animations "Fall" and, after "Land", "Move".
+// Called in each frame from the moment in which the bot leaves its hatch until it has got up again.
 void SpiderActionControl::Fall() {
     Animator& legs = *spiderStateMachine->animator;
-    const bool isLanding = hasTouchedGround && legs.IsIn("Fall"); // a low ceiling lets it touch the ground before that
-    if (isLanding) Land(legs);
-    const bool hasFallBegun = legs.GetBool("Door"); // is set by CloseWhenFalling, at the end of the first frame
-    const bool hasGotUp = hasFallBegun && legs.IsIn("Move");
+    const bool canLand = legs.IsIn("Fall"); // it may touch the ground before that
+    if (hasTouchedGround && canLand) Land(legs);
+    // Its legs show "Move" after the landing, but also until CloseWhenFalling has begun the fall with "Door".
+    const bool hasGotUp = legs.IsIn("Move") && legs.GetBool("Door");
     if (hasGotUp) EndFall();
 }
 
@@ -75,12 +73,10 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
-// Called in each frame in which the bot sees a hero. It opens its body, and fires whenever the countdown
-// `actualTimeToShoot` is over. After a fall, frost or poison that begins above the usual `timeToShoot`, and the bot
-// stays closed until it has come down to there.
+// Called in each frame in which the bot sees a hero. It opens its body, and fires whenever the countdown is over.
 void SpiderActionControl::Attack() {
-    const bool mayOpen = actualTimeToShoot < timeToShoot;
-    if (mayOpen) bodyAnimator->SetBool("Open", true);
+    const bool isHeldBack = actualTimeToShoot >= timeToShoot; // a fall, frost and poison make the countdown longer
+    if (!isHeldBack) bodyAnimator->SetBool("Open", true);
     actualTimeToShoot -= EnemyDelta();
     const bool isReady = actualTimeToShoot <= 0 && bodyAnimator->IsIn("Opened");
     if (!isReady) return;

@@ -43,6 +43,23 @@ Vec2 NearestOnSegment(Vec2 point, Vec2 from, Vec2 to) {
     return way == Vec2() ? from : Lerp(from, to, (point - from).Dot(way) / way.LengthSquared());
 }
 
+RayHit FindRock(Vec2 place, Vec2 way) {
+    return Physics::Ray(place, way, kSnapReach, kWalls);
+}
+
+// Returns one of four directions, or none if there is no rock in any.
+Vec2 WayToNearestRock(Vec2 place) {
+    Vec2 nearest;
+    float leastDistance = std::numeric_limits<float>::infinity();
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit rock = FindRock(place, way);
+        if (!rock || rock.distance >= leastDistance) continue;
+        leastDistance = rock.distance;
+        nearest = way;
+    }
+    return nearest;
+}
+
 bool IsInRock(Vec2 point) {
     Ref<Collider> rock[1];
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
@@ -62,8 +79,8 @@ struct SpiderStateMachine::StateJumping : StateOf<SpiderStateMachine> {
         machine.animator->SetBool(kSpiderJump, true);
         if (!machine.animator->IsIn(kSpiderJump)) return;
         if (machine.jumpSoundTrigger) machine.jumpSoundTrigger->Play(machine.Object());
-        const float danger = GameMaster::EnemiesGlobalDangerFactor;
-        machine.rigidbody->gravityScale = machine.initialGravity * danger * danger; // the same arc in less time
+        const float pace = EnemyPace();
+        machine.rigidbody->gravityScale = machine.initialGravity * pace * pace; // the same arc in less time
         machine.rigidbody->velocity = machine.jumpVelocity;
         Shift<StateLanding>();
     }
@@ -77,7 +94,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
-    float Time() const { return machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor; }
+    float Time() const { return machine.TimeInActiveState() * EnemyPace(); }
 
     // Tells which way along the path keeps the air above the spider's back.
     bool IsWalkingTowardsIncrementingPathNumbers() const {
@@ -140,8 +157,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
         machine.RotateTowardsMoveDirection(kSpiderTurn);
         machine.moveDirection = WayToVertex().Unit();
-        machine.rigidbody->velocity =
-            machine.moveDirection * machine.walkingSpeed * GameMaster::EnemiesGlobalDangerFactor;
+        machine.rigidbody->velocity = machine.moveDirection * machine.walkingSpeed * EnemyPace();
 
         const bool canAttack = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
         canAttackPlayerTime = canAttack ? canAttackPlayerTime + EnemyDelta() : 0;
@@ -226,7 +242,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
         const RayHit end = EndOfLeap(velocity, /*toPlayer=*/true);
         const bool getsAsFarAsHero = end && (end.point - place).LengthSquared() > way.LengthSquared();
-        if (getsAsFarAsHero) Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
+        if (getsAsFarAsHero) Leap(velocity * EnemyPace());
     }
 
     // The spider leaps when it would meet a surface head-on.
@@ -337,32 +353,23 @@ void SpiderStateMachine::AddStates() {
     wandering = &AddTwice<StateWandering>(*this);
 }
 
-// Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
-// contact with it, which Update passes on.
+// Puts the spider on the nearest surface, and lets it land there like after a leap.
 void SpiderStateMachine::SnapToNearestSurface() {
-    RayHit nearest;
-    Vec2 toward;
-    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
-        const RayHit hit = Physics::Ray(Position(), way, kSnapReach, kWalls);
-        const bool isNearer = hit && (!nearest || hit.distance < nearest.distance);
-        if (!isNearer) continue;
-        nearest = hit;
-        toward = way;
-    }
-    if (!nearest) return;
-    SetPosition(nearest.point);
+    const Vec2 toward = WayToNearestRock(Position());
+    const bool isRockNear = toward != Vec2();
+    if (!isRockNear) return;
+    const RayHit rock = FindRock(Position(), toward);
+    SetPosition(rock.point);
     rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
     // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
-    awaitingCollision = {nearest.collider, {}};
+    awaitingCollision = {rock.collider, {}};
 }
 
-// A spider in the air feels for rock ahead before it moves on, since its next step may take it right into that. So its
-// state must change first: it may take off or land in this very frame.
 void SpiderStateMachine::Update() {
-    RetryContact();
-    ProcessStateChanges();
+    RetryContact();        // may let it land
+    ProcessStateChanges(); // it may take off or land in this very frame
     const bool isInAir = CurrentState() == landing;
-    if (isInAir) landing->FeelAhead();
+    if (isInAir) landing->FeelAhead(); // before it moves on, since its next step may take it right into rock
     StateMachineComponent::Update();
 }
 
@@ -394,14 +401,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Called in each frame. Returns true when the spider sees its target. If it doesn't, a random hero becomes its target
-// for the next frame. How far it sees depends on the camouflage of that hero, also while it has another target.
+// Called in each frame. Returns true when the spider sees its target. If not, a random hero becomes its target.
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!nextTarget) return false;
-    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
-    if (!seesTarget) player = nextTarget;
-    return seesTarget;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(nextTarget); // his camouflage counts already now
+    if (SeesTargetWithin(sight)) return true;
+    player = nextTarget;
+    return false;
 }
 
 bool SpiderStateMachine::SeesTargetWithin(float distance) const {
@@ -409,15 +416,13 @@ bool SpiderStateMachine::SeesTargetWithin(float distance) const {
     return isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
 }
 
-// Called in each frame. Turns the spider a part of the way toward where it moves. `rotationSpeed` is that part for a
-// sixtieth of a second.
+// Turns the spider toward where it moves, by a part of the way. `rotationSpeed` is that for a sixtieth of a second.
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
     const bool isStandingStill = moveDirection == Vec2();
     if (isStandingStill) return;
     const float now = Object().LocalRotation().Degrees();
-    const Vec2 alongBody =
-        moveDirection * flippableObject->GetDirectionSign(); // a mirrored spider moves backward along it
-    const float target = alongBody.Angle();
+    // A mirrored spider moves backward along its body.
+    const float target = (moveDirection * flippableObject->GetDirectionSign()).Angle();
     const float wayLeft = Rotation(target - now).Signed();
     const float partOfWay = rotationSpeed * 60 * Time::Delta();
     Object().SetLocalRotation(Rotation(now + Lerp(0, wayLeft, partOfWay)));

@@ -250,8 +250,7 @@ private:
             const bool canAttackPlayer = machine.CanAttackPlayer();
             machine.TurnHeadToward(target);
             if (!machine.hasBeenStarted) timeNotAttacking += Time::Delta();
-            const bool isRested = machine.DangerTime() > kPlantWakesUp &&
-                                  timeNotAttacking * GameMaster::EnemiesGlobalDangerFactor > kRest;
+            const bool isRested = machine.DangerTime() > kPlantWakesUp && timeNotAttacking * EnemyPace() > kRest;
             if (!canAttackPlayer || !isRested) return;
             const bool isInView = machine.CalcPlayerDistance() < machine.viewDistance && machine.IsSeeingPlayer();
             if (!isInView) return;

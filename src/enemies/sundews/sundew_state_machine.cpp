@@ -45,10 +45,10 @@ void SundewStateMachine::StateHidden::Update() {
     if (hasPrey || wereRootsShot) Show();
 }
 
-// The plant comes out: it shows that, and goes on in the state in which its kind attacks. That one makes it dangerous.
+// The plant comes out, and goes on in the state in which its kind attacks.
 void SundewStateMachine::StateHidden::Show() {
     if (machine.rootsCollider) {
-        machine.rootsCollider->SetEnabled(false);
+        machine.rootsCollider->SetEnabled(false); // they can be shot only while the head hides in them
         machine.rootsRecentlyAttacked = false;
     }
     for (const Ref<Animator>& part : {machine.headAnimator, machine.baseAnimator, machine.greenHeadAnimator})
@@ -88,8 +88,7 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach `player`, its prey. Also keeps his distance for the
-// attack.
+// Returns true when the plant can reach `player`, its prey. Called once in each frame, also for `playerDistance`.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
@@ -150,7 +149,7 @@ void SundewStateMachine::TurnHeadToward(float radians) {
 }
 
 float SundewStateMachine::DangerTime() const {
-    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    return TimeInActiveState() * EnemyPace();
 }
 
 void SundewStateMachine::OnDestroyCustom() {
