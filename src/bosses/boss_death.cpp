@@ -43,6 +43,10 @@ void SlowDown() {
     GameMaster::gm->timeManager->SetBossKillTime(kSlowMotion, kSlowMotionLasts);
 }
 
+void EndMusicOfFight() {
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
+}
+
 void ForgetBossOf(Level& room) {
     room.chosenBoss = DamageSource::NotSet;
     room.bossRecentlyKilled = true;
@@ -141,8 +145,8 @@ void BossStateMachine::RemoveEnemyShots(BeamTraps beamTraps) {
     }
 }
 
-// An enemy that has helped a boss dies with it, and counts as a kill of the hero who hit the boss last. When the boss's
-// target is dead, it only vanishes, and nobody's kills are counted.
+// An enemy that has helped a boss dies with it, and counts as a kill of the hero who hit the boss last. If the boss
+// goes when its target is dead, the helper only vanishes.
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
     const bool isTargetDead = player && player->isDead;
     if (isTargetDead)
@@ -184,14 +188,13 @@ void BossStateMachine::OnDestroyCustom() {
     const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
     if (doesPartnerFightOn) return;
     SlowDown(); // again, because its last hit may have been some time ago
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // its end
+    EndMusicOfFight();
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
-    RecordVictory();
+    RecordVictory(); // before reward and banner, which depend on whether it was flawless
     ReleaseReward();
     PayAndShowVictory();
 }
 
-// Comes first, because reward and banner depend on whether the victory was flawless.
 void BossStateMachine::RecordVictory() {
     JudgeVictory();
     ForgetBossOf(*CurrentRoom());
@@ -252,7 +255,8 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Both calls pay the heroes at once, and show the banner of their victory. After a main boss that comes a little later.
+// Both of these pay the heroes at once, whatever they are called, and show the banner of the victory. After a main boss
+// only the banner comes later.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;
@@ -262,18 +266,24 @@ void BossStateMachine::PayAndShowVictory() const {
         GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);
 }
 
-// Called when its object goes: at the end of its death, or with its room. Takes its shots along, and lets the heroes
-// feel that it was beaten.
+// Called when its object goes: at the end of its death, or with its room, where its shots may still fly.
 void BossStateMachine::Destroyed() {
-    const bool hasFought = bool(player); // it takes a target as it starts
-    const bool isProgramEnding = !SessionData::FindInstance();
-    if (!hasFought || isProgramEnding) return;
-    DestroyBossAmmo(particleRemoveAmmoPoolableObject); // a boss that wasn't beaten has left all of it
-
+    if (!HasToCleanUp()) return;
+    DestroyBossAmmo(particleRemoveAmmoPoolableObject);
     const bool wasBeaten = damageableObject && damageableObject->isDead;
-    if (!wasBeaten) return;
+    if (wasBeaten) LetHeroesFeelVictory();
+}
+
+// Returns false when there is nothing to clean up: it has never met the heroes, or the whole program ends.
+bool BossStateMachine::HasToCleanUp() const {
+    const bool hasMetHeroes = bool(player); // whom it takes for its target as it starts
+    const bool isProgramEnding = !SessionData::FindInstance();
+    return hasMetHeroes && !isProgramEnding;
+}
+
+void BossStateMachine::LetHeroesFeelVictory() const {
     if (isMainBoss)
-        VibrateForAll(0.9f, 1.6f);
+        VibrateForAll(/*intensity=*/0.9f, /*seconds=*/1.6f);
     else
-        VibrateForAll(0.7f, 1.1f);
+        VibrateForAll(/*intensity=*/0.7f, /*seconds=*/1.1f);
 }

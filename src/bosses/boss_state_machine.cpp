@@ -89,25 +89,26 @@ void BossStateMachine::Start() {
     PlaceHeroes();
     DrawBehindHeroes();
     ScaleHealth();
+    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // which the card takes over
     OpenCard();
     PrepareRoom();
     BeginRecord();
     ComboSystem::RefreshCombos();
 }
 
-// The fight begins when the heroes have closed the boss's card. The last boss has none: he talks before he fights.
+// The fight begins when the heroes have closed the boss's card, which then sets `bossFightStarted`. The last boss has
+// none: he talks before he fights, and his own states know when that begins.
 void BossStateMachine::OpenCard() {
-    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // set when the card is closed
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // the card sets it when it is closed
+    bossFightStarted = false;
 }
 
 // Even the first state counts on a body, a target and a figure.
 void BossStateMachine::PrepareForStates() {
     ListenToDamageModel();
     player = OrFirstHero({});                          // any one in play
-    actualOnePlayerAttacking = onePlayerAttackingTime; // the seconds for which it goes after him
+    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds until it turns to the other hero
     if (!animator) animator = GetComponentInChildren<Animator>();
 }
 
@@ -178,22 +179,23 @@ void BossStateMachine::DrawBehindHeroes() const {
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// Shows the boss's card as soon as it can be seen. That may take some frames.
+// Shows the boss's card as soon as it can be seen, which is seldom the next frame. The card of a main boss has opened
+// on the way to him. That of any other covers his room only when this has been drawn.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
-    if (!isMainBoss) { // the room is drawn before a card covers it
+    if (!isMainBoss) {
         co_await EndOfFrame();
         co_await EndOfFrame();
     }
     while (Menu().Object().IsActive()) co_await NextFrame(); // somebody has paused in that very moment
     ShowCard();
+    World::FindInstance()->isCheatedLevel = false; // a developer's cheat has led here; the next page is an ordinary one
 }
 
 // The card (`bossUI`) says who the boss is.
 void BossStateMachine::ShowCard() {
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
     if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
-    World::FindInstance()->isCheatedLevel = false; // the next page is an ordinary one again
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
@@ -249,6 +251,7 @@ void BossStateMachine::Update() {
     AdvanceLifeTime();
     GrowAngrier();
     ChooseMusic();
+    wasPlayerDead = IsNobodyAlive(); // in the last frame, as ChooseMusic asks in the next one
     TakeTurnsOnHeroes();
 }
 
@@ -291,10 +294,8 @@ void BossStateMachine::GrowAngrierByChallenge() {
 }
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
-void BossStateMachine::ChooseMusic() {
-    const bool isFightLost = IsFightLost();
-    wasPlayerDead = IsNobodyAlive(); // for the next frame
-    const bool isFighting = damageableObject->Health >= 1 && !isFightLost;
+void BossStateMachine::ChooseMusic() const {
+    const bool isFighting = damageableObject->Health >= 1 && !IsFightLost();
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
     if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;

@@ -44,6 +44,13 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
     }
 }
 
+// A boss that flies from rock to rock is to come out after that.
+void MakeLeaveRockSoon(SceneObject& from, SceneObject& to) {
+    const PathBossPoint& next = *to.GetComponent<PathBossPoint>();
+    const bool staysInRock = from.GetComponent<PathBossPoint>()->isBehindScene && next.isBehindScene;
+    if (staysInRock) LowerPrioritiesAround(next);
+}
+
 // Speeds of turning are given in units of 1.75 degrees a second.
 float DegreesASecond(int turningSpeed) {
     return float(turningSpeed) * kDegrees * 100;
@@ -217,14 +224,14 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
-// Called on a client when the host's boss has arrived somewhere, rests there, and has chosen the `point` to which it
-// flies next. The client's boss sounds and rests like it, and takes the point for its own next flight.
+// Called on a client when the host's boss has arrived somewhere and has chosen its next `point`. The client's boss
+// rests like it, and then flies there, too.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
-    nextPoint = point;
+    // Over a mesh the host corrects its place all the time, so it may never quite reach its last target.
+    if (FliesOverMesh()) isFlying = false;
     restLeft = stayOnPositionTime;
     PlayTurnSound();
-    // Over a mesh the host also corrects its place all the time, so it may never quite reach its last target.
-    if (FliesOverMesh()) isFlying = false;
+    nextPoint = point;
 }
 
 // Returns the point that the host means by its place. Both devices have the same room, so the places are the same, too.
@@ -261,19 +268,18 @@ void MoveToPoint::Update() {
     if (HasTargets()) FlyOn();
 }
 
-// One frame of a flight, or of the time between two flights. There the boss may have to rest or to turn, and is
-// `stopped` meanwhile.
+// One frame of a flight, or of the time between two flights, in which the boss may have to stand.
 void MoveToPoint::FlyOn() {
     PlayFlightSounds();
-    restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight();
     isBehindScene = IsEnclosedByRock(Position()); // there it turns and flies faster
-    if (FacesTarget()) stopped = false;           // it has turned; that ends a rest, too
+    restLeft -= Time::Delta();
+    if (!isFlying) PrepareNextFlight(); // decides whether it stands
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights. The boss gets its next target even while it rests.
+// Called in each frame between two flights. The boss gets its next target, and stands (`stopped`) as long as it has to
+// rest or to turn.
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) SetNextTarget(TakeNextPoint());
@@ -281,6 +287,7 @@ void MoveToPoint::PrepareNextFlight() {
     if (restsHere) stopped = restLeft > 0;
     const bool hasNewTarget = lastChosenPoint != toMovePoint;
     if (hasNewTarget) TakeNextTarget();
+    if (FacesTarget()) stopped = false; // it needn't turn any more; that ends a rest, too
 }
 
 // The boss flies there after its rest, and that flight begins anew.
@@ -289,19 +296,20 @@ void MoveToPoint::SetNextTarget(const Ref<SceneObject>& point) {
     speedInterpolator = 0; // the progress of a flight
 }
 
-// Brings the boss nearer to its target by one frame.
+// Brings the boss nearer to its target by one frame, or ends the flight there.
 void MoveToPoint::Move() {
     NoteDirection();
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
-    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint; // noted for every kind of target
-    if (IsAtTarget())
-        StayAtTarget();
+    const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
+    isOnCustomPosition = isAtTarget; // whatever kind of target it is
+    if (isAtTarget)
+        EndFlight();
     else
         Fly(target);
 }
 
-// For the animators of those that fly from point to point: a custom position has no part in it.
+// Notes for the animators whether the boss flies left or right to its point. A custom position has no part in it.
 void MoveToPoint::NoteDirection() {
     const float across = toMovePoint->Position().x - Position().x;
     const bool isAbovePoint = std::abs(across) <= kAbovePoint;
@@ -321,31 +329,26 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The point that was chosen last becomes the target, to which the boss will fly from where it is. Some bosses stand
-// until they have turned to it.
+// The point that was chosen last becomes the target, to which the boss will fly from where it is.
 void MoveToPoint::TakeNextTarget() {
-    if (FliesOverMesh()) LeaveRockSoon();
+    if (FliesOverMesh()) MakeLeaveRockSoon(/*from=*/*toMovePoint, /*to=*/*lastChosenPoint);
     toMovePoint = lastChosenPoint;
     startPoint = Position();
     const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
-    if (!mustTurnFirst) return;
-    if (!stopped) PlayTurnSound();
-    stopped = true; // until it faces its target
+    if (mustTurnFirst) StandToTurn();
 }
 
-// A boss that flies from rock to rock is to come out after that.
-void MoveToPoint::LeaveRockSoon() const {
-    const PathBossPoint& from = *toMovePoint->GetComponent<PathBossPoint>();
-    const PathBossPoint& to = *lastChosenPoint->GetComponent<PathBossPoint>();
-    const bool staysInRock = from.isBehindScene && to.isBehindScene;
-    if (staysInRock) LowerPrioritiesAround(to);
+// The boss stands until it faces its target. If it stands already, because it rests, it turns without a sound.
+void MoveToPoint::StandToTurn() {
+    if (!stopped) PlayTurnSound();
+    stopped = true;
 }
 
 bool MoveToPoint::FacesTarget() const {
     return objectToRotate->LocalRotation() == GetTargetRotation();
 }
 
-// Turns a boss over a mesh toward its target for one frame. With `stopWhileRotating` it does so only while it stands.
+// Turns a boss over a mesh toward its target for one frame. Some turn only while they stand (`stopWhileRotating`).
 void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
     if (!mayTurn) return;
@@ -354,25 +357,27 @@ void MoveToPoint::Turn() const {
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), speed * Time::Delta()));
 }
 
-// Called in each frame in which the boss is at its target and doesn't rest. It chooses its next one, and the rest
-// begins. If it has chosen the same point, it does all that again.
-void MoveToPoint::StayAtTarget() {
+// Called as the boss arrives, and again in each frame in which it neither rests nor has anywhere else to fly.
+void MoveToPoint::EndFlight() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
-    if (FliesOverMesh()) RaisePriorities(); // by which the next point is chosen
-    if (!ChoosesOnItsOwn()) {
+    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>());
+    if (ChoosesOnItsOwn())
+        ChooseNextTarget(hasJustArrived);
+    else
         speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
-        return;
-    }
+}
+
+// The boss flies there after its rest, which begins now.
+void MoveToPoint::ChooseNextTarget(bool hasJustArrived) {
     SetNextTarget(ChoosePoint());
     restLeft = stayOnPositionTime;
     if (hasJustArrived) PlayTurnSound();
 }
 
-// Called when the boss has reached a point of the mesh. It is drawn to points of high priority, so each one gains until
-// it is visited, and then begins again at 0. From a point in the rock, those in the open draw it most.
-void MoveToPoint::RaisePriorities() {
-    PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
+// A boss over a mesh is drawn to points of high priority. So each one gains until it is reached, and then begins again
+// at 0. From a point in the rock, those in the open draw it most.
+void MoveToPoint::RaisePriorities(PathBossPoint& reached) {
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;
         const bool leadsOutOfRock = reached.isBehindScene && !point->isBehindScene;
@@ -392,8 +397,9 @@ void MoveToPoint::Fly(Vec3 target) {
 // At the same speed all the way, and faster through rock.
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
-    const float distance = (target - Position()).Length();
-    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance)); // never beyond it
+    const float distance = (target - Position()).Length(); // not 0, because a boss at its target doesn't fly
+    const float shareOfWay = std::min(1.f, speed * Time::Delta() / distance);
+    SetPosition(Lerp(Position(), target, shareOfWay));
 }
 
 // Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.
@@ -403,14 +409,14 @@ void MoveToPoint::FlyEased(Vec3 target) {
     if (speedInterpolator > 1) speedInterpolator = kEndOfFlight; // near enough for the boss to count as there
     const float shareOfWay = (1 - std::cos(kPi * speedInterpolator)) / 2;
     SetPosition(Lerp(startPoint, target, shareOfWay));
-    if (rotateToMovingDirection) LeanInto(target - startPoint);
+    if (rotateToMovingDirection) LeanInto(target - startPoint, /*progress=*/speedInterpolator);
 }
 
-// Leans into a sideways flight, most half way.
-void MoveToPoint::LeanInto(Vec2 way) const {
+// Leans into a sideways flight: most half way (a `progress` of 0.5), and not at all at its ends.
+void MoveToPoint::LeanInto(Vec2 way, float progress) const {
     const bool isSideways = std::abs(way.y) < std::abs(way.x);
     if (!isSideways) return;
     const float farthest = way.x > 0 ? -maxDeviationAngle : maxDeviationAngle;
-    objectToRotate->SetWorldRotation(Rotation(std::sin(kPi * speedInterpolator) * farthest));
+    objectToRotate->SetWorldRotation(Rotation(std::sin(kPi * progress) * farthest));
 }
 COMPONENT(MoveToPoint)

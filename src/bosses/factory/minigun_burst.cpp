@@ -10,8 +10,8 @@ constexpr float kFewestShots = 3, kMoreShotsByWounds = 3;
 // Aims once. The angrier the boss is, the more shots follow, and the faster they fly.
 void MinigunBurst::OnEnter(State*) {
     machine.AimAtTarget(*minigun_);
-    shootingSpeed = machine.Slowness(); // speeds are divided by it; it falls as he grows angrier
-    minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
+    const float speedOfShots = angerSpeed_ / machine.Slowness() + baseSpeed_; // he grows less slow with his anger
+    minigun_->minSpeed = minigun_->maxSpeed = int(speedOfShots);
     const float shotsByAnger = machine.rageFactor + kMoreShotsByWounds * machine.healthFactor;
     numBullets = Round(shotsByAnger + kFewestShots);
     shotsFired_ = 0;

@@ -257,15 +257,21 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Returns whom the picture follows. Of two heroes on this device it is the one who runs away from the other.
+// Returns whom the picture follows. Of two who play online it is the one who is played on this device.
 Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
     if (alive.size() == 1) return alive[0];
-    // Once the picture has left the middle between the two for one of them, it stays with him.
-    if (AreTwoPlayingHere()) return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : player;
-    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer; // by a client
+    if (AreTwoPlayingHere()) return ChooseOfTwo();
+    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
     return isSecondPlayedHere ? alive[1] : session.player;
+}
+
+// Returns the one who runs away from the other. Once the picture has left the middle for one of them, it stays with
+// him.
+Ref<PlatformerCharacter2D> CameraController::ChooseOfTwo() const {
+    const Ref<PlatformerCharacter2D>& followedUntilNow = player;
+    return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : followedUntilNow;
 }
 
 bool CameraController::IsMiddleWatched() const {
@@ -279,20 +285,26 @@ Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) cons
     const float towardSecond = (middle - middleBefore).Dot(FromFirstHeroToSecond()); // below 0 toward the first
     if (towardSecond < 0) return heroes[0];
     if (towardSecond > 0) return heroes[1];
-    return player;
+    return player; // who has run away last
 }
 
 // The picture follows a hero, or a place between two. When the two are put elsewhere, it jumps after them.
 void CameraController::MoveWatchedPlace() {
-    MoveOnLineBetweenHeroes();
     const Vec2 placeBefore = watchedPlace_;
-    const float fromHero = watchedOnLine_ - PlaceOnLine(*player); // 0 when only he is watched
-    watchedPlace_ = Vec2(player->Position()) + FromFirstHeroToSecond() * fromHero;
+    MoveOnLineBetweenHeroes();
+    watchedPlace_ = PlaceBetweenHeroes(/*onLine=*/watchedOnLine_);
     const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
-    if (werePutElsewhere && !otherTarget) GoToTargetPosition();
+    if (werePutElsewhere && !otherTarget) GoToTargetPosition(); // `MovePicture` does it in this frame
 }
 
-// The watched place moves toward the followed hero, or toward the middle as far as his friend counts.
+// Returns a place on the line from the first hero, at 0, to the second, at 1.
+Vec2 CameraController::PlaceBetweenHeroes(float onLine) const {
+    const float fromFollowedHero = onLine - PlaceOnLine(*player);
+    return Vec2(player->Position()) + FromFirstHeroToSecond() * fromFollowedHero;
+}
+
+// The watched place moves toward the followed hero, or toward the middle as far as his friend counts. `watchedOnLine_`
+// says where it is: 0 at the first hero, and 1 at the second.
 void CameraController::MoveOnLineBetweenHeroes() {
     const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
@@ -385,9 +397,10 @@ Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
     return place;
 }
 
-// Returns how fast the picture follows in this frame. With a player who is idle it comes to rest.
+// Returns how far the picture follows in this frame. A jump is the step of a whole second, which leads all the way.
+// With a player who is idle the picture comes to rest.
 float CameraController::FollowRate() const {
-    constexpr float kSecondsOfJump = 1; // in so long a time it would get all the way
+    constexpr float kSecondsOfJump = 1;
     const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
     return (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
 }
@@ -445,7 +458,7 @@ void CameraController::Zooming() {
     if (lightRenderCamera) lightRenderCamera->fieldOfView = fov;
 }
 
-// Called when another room begins: the picture jumps inside its borders.
+// Called when another room begins. Takes over its borders, and lets the picture jump inside.
 void CameraController::CalculateBounds() {
     const Ref<BoxCollider> borders = BordersOfRoom();
     if (!borders) return;

@@ -68,6 +68,7 @@ private:
     void UpdateDistortion();
     void ChooseTarget();
     Ref<PlatformerCharacter2D> ChooseHero() const;
+    Ref<PlatformerCharacter2D> ChooseOfTwo() const;
     void MoveWatchedPlace();
     void MovePicture();
     void UpdateIdleTime();
@@ -82,6 +83,7 @@ private:
     bool IsMiddleWatched() const;
     Ref<PlatformerCharacter2D> WhoRunsAway(Vec2 middleBefore) const;
     void MoveOnLineBetweenHeroes();
+    Vec2 PlaceBetweenHeroes(float onLine) const;
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();

@@ -37,11 +37,12 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Shakes the object around its place, less and less. A camera is moved in every frame, and its place with it.
+// Shakes the object around its place, less and less. Called when it is back there from the last frame's shake. A camera
+// goes on following the heroes meanwhile, so its place is a new one each time.
 void CameraShake::Shake() {
     const Vec3 now = Object().LocalPosition();
-    const bool isMovedInEveryFrame = !returnToInitialPosition;
-    if (isMovedInEveryFrame) OriginalPos = now;
+    const bool followsHeroes = !returnToInitialPosition;
+    if (followsHeroes) OriginalPos = now;
     currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
     const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
     shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);

@@ -109,8 +109,8 @@ void AndroidInput::Update() {
 // Shows or hides the touch controls. The counters of grenades and super powers change between them and the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
-    ShowAll(childs, true); // a counter keeps the state of its animator only if both its places are switched on
-    SetDisplayedPlayer();
+    ShowAll(childs, true); // or a counter would lose the state of its animator on the way into or out of them
+    SetDisplayedPlayer();  // which moves the counters
     ShowAll(childs, isOn);
 }
 

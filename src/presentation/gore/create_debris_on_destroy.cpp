@@ -87,10 +87,11 @@ Color CreateDebrisOnDestroy::ColorOfBlood() const {
     return enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
 }
 
-// A death gives off `bloodDebrisCount` drops. Only the last few of them burn, or are frozen, like the body.
-Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
-    const bool mayBeFrozen = bloodDebrisFrozen && number >= bloodDebrisCount - frozenDebrisCount;
-    const bool mayBurn = bloodDebrisBurning && number >= bloodDebrisCount - burningDebrisCount;
+// Returns which drop flies next after so many others. A death gives off `bloodDebrisCount` of them. Only the last few
+// burn, or are frozen, like the body, and a hit seldom gets so far.
+Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int dropsBefore) const {
+    const bool mayBeFrozen = bloodDebrisFrozen && dropsBefore >= bloodDebrisCount - frozenDebrisCount;
+    const bool mayBurn = bloodDebrisBurning && dropsBefore >= bloodDebrisCount - burningDebrisCount;
     if (mayBeFrozen && model && model->isFrozen) return bloodDebrisFrozen;
     if (mayBurn && model && model->isBurning) return bloodDebrisBurning;
     return bloodDebris;

@@ -40,9 +40,13 @@ void LightSource::CreateLight() {
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, numberOfPool);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = numberOfPool; // so it finds back
     DressLight(*ObjectPool::Get()->defaultPoolGroup.at(numberOfPool)->prefab);
-    needsLight = true;
+    needsLight = true; // so it gets another one if it loses this
+    BeginToPulse();
+}
+
+void LightSource::BeginToPulse() {
     initialScale = lightObject->LocalScale(); // around which it pulses
-    time = lightCycleDuration;                // a pulse is over, so that the next one begins
+    time = lightCycleDuration; // as if a pulse had just ended, so that `AdvancePulse` begins the next one
 }
 
 // The light still looks as it did when it faded with its last owner. This gives it the look that this one wants.

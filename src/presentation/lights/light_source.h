@@ -17,7 +17,8 @@ public:
 
     Ref<SceneObject> lightObject;
 
-    void CreateLight(); // does nothing when the light exists
+    void CreateLight();
+    void BeginToPulse(); // does nothing when the light exists
     void DetachLightObject();
 
     void Start() override;

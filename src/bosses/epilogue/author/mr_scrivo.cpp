@@ -41,8 +41,10 @@ GameData::StoryVariant CurrentStory() {
 void MrScrivo_MainBossStateMachine::Start() {
     FindParts(); // which his states use
     AddStates();
-    BossStateMachine2::Start(); // enters the first state
-    ScaleHealth(); // again, so a second hero and the rhythm mode change his health more than that of other bosses
+    AddShots();                            // behind the others, on both devices
+    stateInactive = &typeid(StateActive1); // where he returns to after each attack: the first phase
+    BossStateMachine2::Start();            // enters the first state
+    ScaleHealth(); // a second time: two heroes, or the rhythm mode, change his health more than that of other bosses
     BeginTalk();
     PrepareTablet();
     mrScrivoWavePointsSpawner->Spawn(); // its enemies wait until he sends them
@@ -74,9 +76,8 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
-// The host names a state by its place in this order, so both devices need the same one.
+// The host names a state by its place in this order, so both devices need the same one. He begins with the first.
 void MrScrivo_MainBossStateMachine::AddStates() {
-    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
     Add<StateCutscene>(*this);
@@ -92,10 +93,9 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
-    AddShots();
 }
 
-// The aimed shot (StateShooting) comes from his own gun, and the other one from the ring.
+// He has two attacks with guns: the aimed shot (StateShooting) from his own one, and the ring's (StateShooting2).
 void MrScrivo_MainBossStateMachine::AddShots() {
     const Volleys aimedShot{.firearms = {centerFirearm},
                             .minNumBulletsInRow = 1, // volley
@@ -153,29 +153,34 @@ void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
     balloon->SetActive(!isTabletShown && !waitsForCutscene);
 }
 
-// During the fight the camera's borders slowly close in on him, from the left, the right and below. On a narrow screen
-// they give way to a hero, who would otherwise leave the picture.
+// During the fight the camera's borders slowly close in on him, from the left, the right and below.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
-    // Where the borders stop.
-    float leftBorder = Position().x + kViewLeft;
-    float rightBorder = Position().x + kViewRight;
-    const float bottomBorder = Position().y + kViewBottom;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        leftBorder = std::min(leftBorder, hero->Position().x + kViewBeyondBorder);
-        rightBorder = std::max(rightBorder, hero->Position().x - kViewBeyondBorder);
-    }
+    const View view = ClosestView();
     const float step = kViewCloses * Time::Delta();
     Vec3& bottomLeft = GameMaster::mainCamera->_min;
     Vec3& topRight = GameMaster::mainCamera->_max;
-    bottomLeft = {std::min(bottomLeft.x + step, leftBorder), std::min(bottomLeft.y + step, bottomBorder), 0};
-    topRight = {std::max(topRight.x - step, rightBorder), topRight.y, 0};
+    bottomLeft = {std::min(bottomLeft.x + step, view.left), std::min(bottomLeft.y + step, view.bottom), 0};
+    topRight = {std::max(topRight.x - step, view.right), topRight.y, 0};
 }
 
-// The first fight is meant to be lost: it takes some of the heroes' health again and again.
+// Returns where the borders stop. On a narrow screen they give way to a hero, who would otherwise leave the picture.
+MrScrivo_MainBossStateMachine::View MrScrivo_MainBossStateMachine::ClosestView() const {
+    View view{
+        .left = Position().x + kViewLeft, .right = Position().x + kViewRight, .bottom = Position().y + kViewBottom};
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        view.left = std::min(view.left, hero->Position().x + kViewBeyondBorder);
+        view.right = std::max(view.right, hero->Position().x - kViewBeyondBorder);
+    }
+    return view;
+}
+
+// The first fight of the story is meant to be lost: it takes some of the heroes' health again and again. Who has lost
+// it is protected from then on, and the harder modes have no story.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
-    storyDamageDeltaTime -= Time::Delta(); // until the next time
+    storyDamageDeltaTime -= Time::Delta(); // seconds until the next time
     const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
-    if (!HasFightBegun() || !isMeantToBeLost || storyDamageDeltaTime >= 0) return;
+    const bool isTimeToDrain = HasFightBegun() && isMeantToBeLost && storyDamageDeltaTime < 0;
+    if (!isTimeToDrain) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
@@ -231,9 +236,7 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
 // Called when his room goes, whoever has won. Heroes and camera are then as they were before it. Nothing of what other
 // bosses do at this moment is wanted here.
 void MrScrivo_MainBossStateMachine::Destroyed() {
-    const bool hasFought = bool(player); // he takes a target as he starts
-    const bool isProgramEnding = !SessionData::FindInstance();
-    if (!hasFought || isProgramEnding) return;
+    if (!HasToCleanUp()) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost
     RemoveWhatHangsOnHeroes();
     ReleaseCamera();

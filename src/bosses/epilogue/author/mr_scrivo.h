@@ -122,6 +122,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
+        void BeginToFall();
         void EndAttacks() const;
         void Burst();
         void DeadGraphicChange();
@@ -151,6 +152,7 @@ public:
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
+        void ComeForward() const;
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State* nextState) override;
@@ -190,6 +192,7 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
+        void MakeDrones();
         std::vector<Ref<SceneObject>>& Drones() const;
         void EquipDrone(SceneObject& drone) const;
         void HastenDrones() const;
@@ -262,7 +265,6 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
-        bool RollsToRise(const Ref<SceneObject>& spike);
     };
     struct StateSpawning : Own {
         using Own::Own;
@@ -299,6 +301,10 @@ private:
     // The steps of a frame.
     void SurviveUntilShield() const;
     void CloseInCamera() const;
+    struct View {
+        float left, right, bottom;
+    };
+    View ClosestView() const;
     void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();

@@ -76,15 +76,19 @@ void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries)
         shootingCount = Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, all but the length of the next series of shots
-// has been settled already.
+// Called at the beginning of the first phase, and whenever he comes back here from an attack.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
+    ComeForward();
+    const bool isWithinSeries = CameFrom<StateShooting>();
+    if (!isWithinSeries) shootingCount = Random(3, 6); // the length of the next one
+}
+
+// The figure that fights takes the place of the one that talks. After the first time all this is so already.
+void Author::StateActive1::ComeForward() const {
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
-    const bool isWithinSeries = CameFrom<StateShooting>();
-    if (!isWithinSeries) shootingCount = Random(3, 6);
     machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
@@ -150,9 +154,10 @@ void Author::StateActive2::GoOnAfterBeam() {
         GoOnWithShots();
 }
 
-// Called after the beam and after each aimed shot of the series that follows it.
+// Called after the beam and after each aimed shot of the series that follows it. In this phase that is one shot shorter
+// than in the others, which ask IsSeriesOver.
 void Author::StateActive2::GoOnWithShots() {
-    const bool hasMoreShots = actualShootingCount < shootingCount; // one fewer than IsSeriesOver would allow
+    const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
         ContinueSeries<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
@@ -198,7 +203,7 @@ void Author::StateActive3::GoToShield() {
 }
 
 // The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
-// attack comes the beam (StateSpikes), for which he must stand idle. What he did last decides, as in the other phases.
+// attack comes the beam (StateSpikes), for which he must stand idle. Here each device chooses for itself.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) return BeginPhase();
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
@@ -214,7 +219,8 @@ void Author::StateActive4::BeginPhase() {
     if (hasRecovered) Shift<StateVerticalSpikes>();
 }
 
-// If he stood idle at once, a series that is over would bring the beam again. But his figure has to recover first.
+// Another attack begins at once, while his figure still recovers from the beam. Should it stand idle already, a series
+// that is over brings the beam again.
 void Author::StateActive4::GoOnAfterBeam() {
     const bool repeatsBeam = IsSeriesOver() && IsIdle();
     if (repeatsBeam)
@@ -233,8 +239,7 @@ void Author::StateActive4::RepeatAttack() {
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets. Two players may
-// see different attacks: in this phase each device chooses for itself.
+// Begins one of four attacks by lot. All but the teleport are the first of a series.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -246,14 +251,15 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long);
-    verticalSpikes = Is<StateVerticalSpikes>(nextState); // RepeatAttack asks for it
+    PrepareFor(nextState, RingSeries::Long); // draws the length of all other series
+    verticalSpikes = Is<StateVerticalSpikes>(nextState);
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
-// He comes here once to raise the shield, and again after each volley of the drones that hold it.
+// He comes here once to raise the shield, and again after each volley of the drones that hold it. If he stood at the
+// centre already, his last shots still fly. Else he has teleported here since then.
 void Author::StateShielded::OnEnter(State* previousState) {
-    const bool wasAtCentre = Is<StateActive3>(previousState); // or else he has teleported here since his last shots
+    const bool wasAtCentre = Is<StateActive3>(previousState);
     if (wasAtCentre) DestroyBossAmmo();
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();
@@ -263,14 +269,18 @@ void Author::StateShielded::OnEnter(State* previousState) {
 void Author::StateShielded::EnableShield() {
     shieldActive = true;
     machine.stateInactive = &typeid(StateShielded); // he comes back here after each attack
-    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
-    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
+    MakeDrones();
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
+    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
+}
+
+void Author::StateShielded::MakeDrones() {
+    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
+    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     DroneRing::SendOut(Drones(), kDroneRadius);
     HastenDrones();
     for (const Ref<SceneObject>& drone : Drones()) EquipDrone(*drone);
-    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
 std::vector<Ref<SceneObject>>& Author::StateShielded::Drones() const {
@@ -312,10 +322,10 @@ void Author::StateShielded::LoseShield() {
     Shift<StateActive4>();
 }
 
-// Called before each volley of the drones, after which he comes back, and when the last of them is gone.
+// Called before each volley of the drones, after which he comes back, and when the last of them is gone. The sign that
+// he heals only announces it, and goes with the first volley.
 void Author::StateShielded::OnLeave(State* nextState) {
-    const Ref<HealthBar> bar = machine.damageableObject->healthBar;
-    if (bar) bar->HealthRegen(false); // the sign that he heals is shown only until the first volley
+    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
     const bool isShieldLost = !Is<StateDroneShooting>(nextState);
     if (isShieldLost) BurstShield();
 }

@@ -284,11 +284,15 @@ void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
     // Heroes who died a moment before him have lost. If a friend revives them in time, the run is won in BeginToFade.
     if (!IsRunLost()) WinRun();
+    BeginToFall();
+    EndAttacks();
+}
+
+void Author::StateEnd::BeginToFall() {
     machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
-    delay = machine.onEndDestructionDelay; // from his burst to his last words
+    delay = machine.onEndDestructionDelay; // seconds from his burst to his last words
     machine.deadContinuePopup->SetActive(false);
-    EndAttacks();
 }
 
 void Author::StateEnd::EndAttacks() const {

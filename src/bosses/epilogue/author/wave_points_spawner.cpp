@@ -13,12 +13,12 @@ void MrScrivoWavePointsSpawner::Spawn() {
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
 }
 
-// Called when the author lets a set of waves begin. He has said before in `trapEnemies` how many enemies come.
+// Called when the author lets a set of waves begin, with `trapEnemies` in all. Nothing is left of the last set.
 void MrScrivoWavePointsSpawner::Enabled() {
     numberOfEnemies = trapEnemies; // that are still to come
-    alreadyKilledEnemies = 0;      // the bar counts each set from full
-    trapActive = true;
-    canSpawnNext = true; // until the first wave has been sent
-    isBeingDisabled = false;
+    alreadyKilledEnemies = 0;
+    trapActive = true;       // it sends waves
+    canSpawnNext = true;     // the first one hasn't been sent yet
+    isBeingDisabled = false; // which begins when all are dead
 }
 COMPONENT(MrScrivoWavePointsSpawner)
