@@ -172,9 +172,10 @@ void BossStateMachine::AfterBossKillBonus() {
     }
 }
 
-// Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
+// Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff. They will be used again,
+// so they are only switched off.
 void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
-    if (!ObjectPool::Get()) return;
+    if (!ObjectPool::Get()) return; // from which the puffs come
     const Ref<SceneObject> effect = puff ? Effects::TemplateOf(puff) : PrefabReference::GetPrefab("AmmoRemove_Yellow");
     for (const Ref<DestroyableBossAmmo>& shot : FindAll<DestroyableBossAmmo>()) {
         if (!shot || !shot->IsActiveAndEnabled()) continue;

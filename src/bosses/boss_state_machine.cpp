@@ -267,8 +267,7 @@ void BossStateMachine::FollowHost() {
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
 
-// `lifeTime` is how long the fight has lasted, but stops after two seconds until the boss has been wounded: its rage
-// grows with it.
+// The boss's rage grows with this time. Until it has been wounded, only the first two seconds count.
 void BossStateMachine::AdvanceLifeTime() {
     lifeTime += Time::Delta();
     const bool isUnhurt = HealthShare() > kUnhurtAbove;
@@ -282,11 +281,11 @@ void BossStateMachine::GrowAngrier() {
     const float factor = AngerFactorOfGame();
     rageFactor = anger.fromTime * factor;
     healthFactor = anger.fromWounds * factor;
-    const bool isHarderFight = hasBeenChallenged && bossUI;
+    const bool isHarderFight = hasBeenChallenged && bossUI; // the card, which says how much harder it is
     if (isHarderFight) GrowAngrierByChallenge();
 }
 
-// The heroes have chosen the harder fight on the boss's card, which also says how much harder it is.
+// The heroes have chosen the harder fight on the boss's card.
 void BossStateMachine::GrowAngrierByChallenge() {
     const BossUI& card = *bossUI->GetComponent<BossUI>();
     rageFactor *= card.challengeRageFactorModifier;

@@ -35,9 +35,10 @@ bool IsRockAhead(Vec2 here, Vec2 direction, float within) {
 }
 
 // Returns the index of a gun that isn't among the `chosen` ones, unless they leave none or luck fails.
-int DrawAnotherGun(int guns, const std::vector<int>& chosen) {
-    int gun = Random(0, guns);
-    for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosen, gun); ++draw) gun = Random(0, guns);
+int DrawAnotherGun(int numberOfGuns, const std::vector<int>& chosen) {
+    int gun = Random(0, numberOfGuns);
+    for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosen, gun); ++draw)
+        gun = Random(0, numberOfGuns);
     return gun;
 }
 }
@@ -171,7 +172,7 @@ void Shooting::Load(Firearm& gun) const {
     const bool hasGunItsOwnAngle = angleType == BulletsAngleType::GivenAngle;
     if (hasGunItsOwnAngle) return;
     const int gaps = gun.numberOfBullets - 1; // between the bullets
-    gun.angle = float(anglePerBullet * gaps);
+    gun.angle = float(anglePerBullet * gaps); // from the first to the last one
     gun.actualSpread = gaps > 0 ? float(anglePerBullet) : 0;
 }
 

@@ -122,9 +122,7 @@ void CameraController::ColorVignette() const {
 
 // Finds out what the picture follows, and moves it there. While the hero can't be steered, it rests.
 void CameraController::Update() {
-    UpdateLights();
-    FitVignette();
-    UpdateDistortion();
+    UpdateLook();
     ChooseTarget();
     MoveWatchedPlace();
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
@@ -132,6 +130,13 @@ void CameraController::Update() {
     if (!mustMove) return;
     MovePicture();
     ChangeHowMuchIsSeen();
+}
+
+// What lies over the picture, wherever that is.
+void CameraController::UpdateLook() {
+    UpdateLights();
+    FitVignette();
+    UpdateDistortion();
 }
 
 // The picture follows a hero, or what is shown in place of the heroes (`otherTarget`).

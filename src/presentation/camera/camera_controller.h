@@ -62,6 +62,7 @@ public:
 
 private:
     // The steps of a frame.
+    void UpdateLook();
     void UpdateLights();
     void FitLightTextureToScreen();
     void FitVignette() const;

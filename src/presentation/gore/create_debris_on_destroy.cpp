@@ -28,6 +28,12 @@ void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
+// Its time or its last bounce ends a drop. Either way it goes back to the pool.
+void EndInPool(const SceneObject& drop) {
+    if (const Ref<ObjectTimeDestroy> time = drop.GetComponent<ObjectTimeDestroy>()) time->disableInstead = true;
+    if (const Ref<BloodDebris> bounces = drop.GetComponent<BloodDebris>()) bounces->disableInstead = true;
+}
+
 // Throws one drop up and to some side, so many times as fast as usual.
 void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color tint) {
     const Ref<SceneObject> drop = Effects::Show(original.Object(), place, turn);
@@ -36,12 +42,8 @@ void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color
                                             float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
     const float size = float(Random(2, 5)); // 2, 3 or 4
     drop->SetLocalScale({size, size, size});
-    // Its time or its last bounce ends it. Either way it goes back to the pool.
-    if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
-    if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) {
-        blood->disableInstead = true;
-        blood->SetTint(tint);
-    }
+    if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) blood->SetTint(tint);
+    EndInPool(*drop);
 }
 }
 

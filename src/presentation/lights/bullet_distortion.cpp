@@ -43,15 +43,20 @@ void BulletDistortion::LateUpdate() {
         Fade();
 }
 
-// The streak grows behind the shot. The light at its head hangs on it, and must not be stretched along.
+// The streak grows behind the shot.
 void BulletDistortion::Follow() {
     SetPosition(followedObject->Position());
     Object().SetWorldRotation(followedObject->WorldRotation());
     const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
-    const Vec2 stretched{-length, Object().LocalScale().y}; // backward from the shot
-    Object().SetLocalScale({stretched.x, stretched.y, 1});
-    const bool isTooSmall = length <= 0.001f || std::abs(stretched.y) <= 0.001f; // to divide by
-    if (lightSpriteRenderer && !isTooSmall)
+    Object().SetLocalScale({-length, Object().LocalScale().y, 1}); // backward from the shot
+    if (lightSpriteRenderer) KeepSizeOfLight();
+}
+
+// The light hangs on the streak, and must not be stretched with it.
+void BulletDistortion::KeepSizeOfLight() const {
+    const Vec2 stretched = Object().LocalScale();
+    const bool canDivide = std::abs(stretched.x) > 0.001f && std::abs(stretched.y) > 0.001f;
+    if (canDivide)
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / stretched.x, kLightSize.y / stretched.y, 1});
 }
 

@@ -10,7 +10,8 @@ constexpr std::string_view kPlain = "Sprites-Default";
 constexpr std::string_view kLit = "Sprites-Default-WithLighting"; // and more for those of enemies and heroes
 }
 
-// Gives a plain picture that lit material, or a lit one the plain material. All others, and lights, keep theirs.
+// Lets the picture be lit by the `lit` material, or makes it plain again. Pictures with materials of their own keep
+// these, and so do lights.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     const std::string& name = picture.MaterialName();
     const bool wasPlain = name == kPlain, wasLit = name.starts_with(kLit);

@@ -322,13 +322,15 @@ void MusicManager::CrossFadeTo(ClipInfo& next) {
 
 // Keeps a combo that has ended for a moment, so that the music doesn't drop at once.
 void MusicManager::RememberCombo(int combo) {
-    if (combo >= recentCombo) {
-        recentCombo = std::min(combo, kComboOfFullSwell);
+    const int heard = std::min(combo, kComboOfFullSwell); // a longer one isn't louder
+    if (heard >= recentCombo) {
+        recentCombo = heard;
         recentComboTime = 0;
         return;
     }
     recentComboTime += Time::UnscaledDelta();
-    if (recentComboTime >= kSwellMemory) recentCombo = 0; // the next frame notes that of now
+    const bool isForgotten = recentComboTime >= kSwellMemory;
+    if (isForgotten) recentCombo = 0; // so that the next frame notes that of now
 }
 
 // During a cross-fade the old track grows fainter as the new one grows louder.

@@ -68,15 +68,19 @@ void RhythmBasedTime::Update() {
 // Sets the game's speed and the grid by where the music is now. The game is fastest on the beat.
 void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
-    const bool hasBegunAnew = position < lastPosition_ || position == 0;
-    lastPosition_ = position;
-    const std::vector<int>& beats = BeatsOfPage();
-    currentBeat = FindBeat(position, beats, /*first=*/hasBegunAnew ? 0 : currentBeat);
-    const int sinceBeat = position - beats[size_t(currentBeat)]; // below 0 while it is coming
+    GoToBeatAt(position);
+    const int sinceBeat = position - BeatsOfPage()[size_t(currentBeat)]; // below 0 while it is coming
     beatProximity = ProximityOf(sinceBeat);
     GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
     const bool hasSounded = sinceBeat > 0;
     ShowGrid(hasSounded ? currentBeat + 1 : currentBeat);
+}
+
+// Searches on from the beat of the last frame, or from the first one when the track has begun anew.
+void RhythmBasedTime::GoToBeatAt(int position) {
+    const bool hasBegunAnew = position < lastPosition_ || position == 0;
+    lastPosition_ = position;
+    currentBeat = FindBeat(position, BeatsOfPage(), /*first=*/hasBegunAnew ? 0 : currentBeat);
 }
 
 const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {

@@ -60,7 +60,7 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     const bool isLimitGiven = limit >= 1;
     Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], isLimitGiven ? limit : kUsualLimit);
     emitter->name = Name();
-    if (source) emitter->SetPosition(source->Position());
+    if (source) emitter->SetPosition(source->Position()); // else it sounds from where the emitter was last
 
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;

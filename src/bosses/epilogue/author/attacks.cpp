@@ -171,19 +171,22 @@ void Author::StateChaosAttack::Circle(size_t index, float time) const {
     MoveToward(chaos[index]->Object(), place, SpeedAt(time));
 }
 
-// The particles are dealt out to the heroes in turn. One that reaches its hero hits him, or bursts on his bubble.
+// The particles are dealt out to the heroes in turn.
 void Author::StateChaosAttack::Hunt(size_t index, float time) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
     const Vec2 target = hunted->playerCenter->Position();
-    const bool hasReached = (target - particle.Position()).Length() < ReachAt(time);
-    if (hasReached && AreHeroesProtected()) {
-        Effects::Show(machine.particleShieldHit, particle.Position());
-        particle.Object().SetActive(false);
-    } else if (hasReached) {
+    const bool hasReachedHero = (target - particle.Position()).Length() < ReachAt(time);
+    if (hasReachedHero && AreHeroesProtected())
+        BurstOnBubble(particle);
+    else if (hasReachedHero)
         Hit(index, *hunted);
-    }
     MoveToward(particle.Object(), target, SpeedAt(time));
+}
+
+void Author::StateChaosAttack::BurstOnBubble(const ParticleSystem& particle) const {
+    Effects::Show(machine.particleShieldHit, particle.Position());
+    particle.Object().SetActive(false);
 }
 
 // Returns how near to a hero a particle must come. After a while nobody can run away from it any longer.

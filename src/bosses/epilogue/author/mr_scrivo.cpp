@@ -41,8 +41,7 @@ GameData::StoryVariant CurrentStory() {
 void MrScrivo_MainBossStateMachine::Start() {
     FindParts(); // which his states use
     AddStates();
-    AddShots();                            // behind the others, on both devices
-    stateInactive = &typeid(StateActive1); // where he returns to after each attack: the first phase
+    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
     BossStateMachine2::Start();            // enters the first state
     ScaleHealth(); // a second time: two heroes, or the rhythm mode, change his health more than that of other bosses
     BeginTalk();
@@ -76,7 +75,7 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
-// The host names a state by its place in this order, so both devices need the same one. He begins with the first.
+// The host names a state by its place in this order, so both devices need the same one. The shots are the last.
 void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
@@ -93,6 +92,7 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
+    AddShots();
 }
 
 // He has two attacks with guns: the aimed shot (StateShooting) from his own one, and the ring's (StateShooting2).

@@ -225,6 +225,7 @@ public:
         void Hunt(size_t index, float time) const;
         static float SpeedAt(float time);
         static float ReachAt(float time);
+        void BurstOnBubble(const ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
 
         void Protect(float time);
