@@ -43,10 +43,6 @@ void SlowDown() {
     GameMaster::gm->timeManager->SetBossKillTime(kSlowMotion, kSlowMotionLasts);
 }
 
-void EndMusicOfFight() {
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
-}
-
 void ForgetBossOf(Level& room) {
     room.chosenBoss = DamageSource::NotSet;
     room.bossRecentlyKilled = true;
@@ -145,12 +141,11 @@ void BossStateMachine::RemoveEnemyShots(BeamTraps beamTraps) {
     }
 }
 
-// An enemy that has helped a boss dies with it, and counts as a kill of the hero who hit the boss last. If the boss
-// goes when its target is dead, the helper only vanishes.
+// An enemy that has helped a boss dies with it, by the hand of the hero who hit the boss last.
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
     const bool isTargetDead = player && player->isDead;
     if (isTargetDead)
-        Destroy(helper.Object());
+        Destroy(helper.Object()); // which counts for nobody
     else
         helper.Kill(/*velocity=*/{}, damageableObject->lastDamageSourcePlatformerCharacter2D);
 }
@@ -172,8 +167,7 @@ void BossStateMachine::AfterBossKillBonus() {
     }
 }
 
-// Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff. They will be used again,
-// so they are only switched off.
+// Switches off the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
 void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
     if (!ObjectPool::Get()) return; // from which the puffs come
     const Ref<SceneObject> effect = puff ? Effects::TemplateOf(puff) : PrefabReference::GetPrefab("AmmoRemove_Yellow");
@@ -189,7 +183,7 @@ void BossStateMachine::OnDestroyCustom() {
     const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
     if (doesPartnerFightOn) return;
     SlowDown(); // again, because its last hit may have been some time ago
-    EndMusicOfFight();
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // the music ends with him
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
     RecordVictory(); // before reward and banner, which depend on whether it was flawless
     ReleaseReward();
@@ -256,8 +250,7 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Both of these pay the heroes at once, whatever they are called, and show the banner of the victory. After a main boss
-// only the banner comes later.
+// Both of these pay the heroes at once. After a main boss only the banner comes later.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;

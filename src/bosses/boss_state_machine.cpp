@@ -65,8 +65,7 @@ Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpo
     return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
 }
 
-// Returns how far the head is turned from where it hangs down. It follows a target below it. To one beside or above it,
-// it turns as far as it can. Directions go from -180 to 180 degrees: 0 is to the right, and 90 up.
+// Returns how far the head turns from where it hangs down. Directions are in degrees: 0 is to the right, and 90 up.
 float HeadTurn(float directionOfTarget) {
     constexpr float kDown = -90, kUp = 90, kFarthestLeft = -35, kFarthestRight = 40;
     const float turn = directionOfTarget - kDown;
@@ -96,12 +95,11 @@ void BossStateMachine::Start() {
     ComboSystem::RefreshCombos();
 }
 
-// The fight begins when the heroes have closed the boss's card, which then sets `bossFightStarted`. The last boss has
-// none: he talks before he fights, and his own states know when that begins.
+// The fight begins when the heroes have closed the boss's card. The last boss talks before he fights, and has none.
 void BossStateMachine::OpenCard() {
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false;
+    bossFightStarted = false; // until the card is closed
 }
 
 // Even the first state counts on a body, a target and a figure.
@@ -149,11 +147,9 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A body looks for its listeners only on its own object and below, and would miss the machine on another one. So a
-// relay on the body passes on its death, and those beside the machine who want to hear of its wounds are added to its
-// list.
+// A body looks for its listeners only on its own object and below. This lets the machine on another one hear of it.
 void BossStateMachine::ListenToBodyElsewhere() {
-    damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
+    damageableObject->Object().AddComponent<KillRelay>()->machine = *this; // passes on its death
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
         damageableObject->RegisteredIOnDamages.push_back(listener);
 }
@@ -172,18 +168,16 @@ void BossStateMachine::PlaceHeroes() const {
     if (!playerPositionSet) World::FindInstance()->PlacePlayerAtSpawnPoint();
 }
 
-// The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss keeps its
-// place.
+// The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss stays there.
 void BossStateMachine::DrawBehindHeroes() const {
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// Shows the boss's card as soon as it can be seen, which is seldom the next frame. The card of a main boss has opened
-// on the way to him. That of any other covers his room only when this has been drawn.
+// Shows the boss's card as soon as it can be seen, which is seldom the next frame.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
-    if (!isMainBoss) {
+    if (!isMainBoss) { // whose card is open already; others let their room be drawn before they cover it
         co_await EndOfFrame();
         co_await EndOfFrame();
     }
@@ -200,8 +194,7 @@ void BossStateMachine::ShowCard() {
                                                 damageableObject->enemyName, cameraDistance);
 }
 
-// The card of a main boss is a whole page, which opens on the way to his room. A developer who has come straight to him
-// by a cheat hasn't seen it yet.
+// A main boss's card opens on the way to him, unless a developer has come straight to him by a cheat.
 bool BossStateMachine::HasCardOpenedOnTheWay() const {
     const World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;

@@ -68,8 +68,7 @@ Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
             .maxSpeed = speed};
 }
 
-// Each gun fires one slow bullet in a direction of its own, which is drawn as the attack begins. Those of an angry boss
-// are a little faster.
+// Each gun fires one slow bullet anywhere below. Those of an angry boss are a little faster.
 Volleys Volleys::Scattered(Guns guns) {
     return {.firearms = std::move(guns),
             .aimType = AimType::RandomDirection,
@@ -91,8 +90,7 @@ void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
-// Ends the pause with an ordinary attack, StateShooting, or with the special one, StateShooting2. `shootingTimer` is
-// the number of pauses that are left until that one. Each pause lowers it as it begins.
+// Ends the pause with an attack. `shootingTimer` is the number of pauses that are left until the special one.
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
     const bool isTimeForSpecialAttack = shootingTimer < 1;
@@ -176,8 +174,7 @@ void Shooting::Load(Firearm& gun) const {
     gun.actualSpread = gaps > 0 ? float(anglePerBullet) : 0;
 }
 
-// Each bullet flies at a speed between the two that are given. In other attacks all fly at `minSpeed`, and faster when
-// the boss is angry.
+// Bullets fly at speeds between the two that are given, or at `minSpeed` and faster the angrier the boss is.
 void Shooting::SetBulletSpeed(Firearm& gun) const {
     const bool areBothGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
     if (areBothGiven) {
@@ -207,8 +204,7 @@ float Shooting::SecondsForTwoVolleys() const {
     return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
 }
 
-// The host chooses for both devices. In some attacks the guns fire one after the other, beginning with `ifirearm`. In
-// others a few fire together, and these are drawn.
+// The host chooses for both devices with which gun a sequence begins, or which few fire together.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
     const bool doFewFireTogether = shootingType == ShootingType::NthFirearmSequence;
@@ -222,8 +218,7 @@ void Shooting::DrawGunsOfAttack() {
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
 }
 
-// The client's boss must fire the same guns. The message finds this attack, and in it the chosen guns, by its place
-// among the boss's states. That is the same on both devices.
+// The message finds this attack, and the guns that it has chosen, by its place among the boss's states.
 void Shooting::TellClientTheFirearms() const {
     const std::vector<State*>& states = machine.GetStates();
     const int ownIndex = int(std::ranges::find(states, this) - states.begin());
@@ -239,8 +234,7 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns after how many seconds of the attack that volley comes. Volleys at a given interval begin at once. The others
-// begin after a delay, and follow each other faster when the boss is angry.
+// Returns after how many seconds of the attack that volley comes. Without a given interval, anger makes them faster.
 float Shooting::TimeOfVolley(int volley) const {
     const bool isIntervalGiven = timeBetweenShootsType == TimeBetweenShootsType::ConstantTime;
     const float delay = additionalTimeBetweenBullets; // before the first one
@@ -310,8 +304,7 @@ int Shooting::GunsInVolley() const {
     return std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
 }
 
-// Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name
-// any number.
+// Returns false if there is no such gun: it may be destroyed, and the other device may name any number.
 bool Shooting::Fire(int index) const {
     const bool isThere = index >= 0 && index < ssize(firearms) && firearms[size_t(index)];
     if (!isThere) return false;
@@ -357,8 +350,7 @@ void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     SetPosition({Vec2(Position()) + timesSpeed * (Time::Delta() * speed), followPlayerZOverride}); // a depth of its own
 }
 
-// Returns how many times its speed the boss moves to the right, to where the hero was a moment ago. It hurries when it
-// is far behind, and a wall stops it.
+// Returns how many times its speed the boss moves to the right. The farther behind it is, the more it hurries.
 float BossStateMachine2::PullAcross(const Hovering& how) const {
     const float gap = TargetPlace(kFollowsLate).x - Position().x;
     const float side = Sign(gap);
@@ -366,8 +358,7 @@ float BossStateMachine2::PullAcross(const Hovering& how) const {
     return isWallAhead ? 0 : side * std::sqrt(std::abs(gap));
 }
 
-// Returns how many times its speed the boss rises, to keep its height above the hero. It rises slowly, but sinks as
-// fast as it must (below 0). Rock stops it.
+// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must.
 float BossStateMachine2::PullUp(const Hovering& how) const {
     if (!how.moveY) return 0;
     const float gap = UsualHeightOfTarget() + how.yDistance - Position().y;

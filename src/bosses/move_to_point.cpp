@@ -33,8 +33,7 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least. Whoever neighbours
-// several of them loses for each, and so does the point itself.
+// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
@@ -98,10 +97,9 @@ const Places& ShortestOf(const std::vector<Column>& columns) {
     return std::ranges::min_element(columns, {}, height)->columnsTransforms;
 }
 
-// Sorts the points into columns and rows with borders between them, by which a boss finds the point above a hero. It
-// all hangs below one of the points, so that it goes with their room.
+// Sorts the points into columns and rows with borders between them, by which a boss finds the point above a hero.
 Ref<PathPoints> MakeColumnsWithBorders(const std::vector<Ref<PathBossPoint>>& points) {
-    const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object());
+    const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object()); // goes with its room
     const Ref<PathPoints> made = parent->AddComponent<PathPoints>();
     const std::vector<Column> columns = ColumnsOf(points);
     made->zonesTransforms = columns;
@@ -126,8 +124,7 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
-// Makes a mesh of the room's points: each one gets to know its neighbours, and how much more it draws the boss while a
-// hero is close.
+// Makes a mesh of the room's points, in which each one knows its neighbours.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
@@ -224,8 +221,7 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
-// Called on a client when the host's boss has arrived somewhere and has chosen its next `point`. The client's boss
-// rests like it, and then flies there, too.
+// Called on a client when the host's boss has chosen its next `point`. This one rests like it, and flies there, too.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
     // Over a mesh the host corrects its place all the time, so it may never quite reach its last target.
     if (FliesOverMesh()) isFlying = false;
@@ -278,8 +274,7 @@ void MoveToPoint::FlyOn() {
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights. The boss gets its next target, and stands (`stopped`) as long as it has to
-// rest or to turn.
+// Called in each frame between two flights. `stopped` says whether the boss has to rest or to turn first.
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) SetNextTarget(TakeNextPoint());
@@ -375,8 +370,7 @@ void MoveToPoint::ChooseNextTarget(bool hasJustArrived) {
     if (hasJustArrived) PlayTurnSound();
 }
 
-// A boss over a mesh is drawn to points of high priority. So each one gains until it is reached, and then begins again
-// at 0. From a point in the rock, those in the open draw it most.
+// A boss flies to points of high priority. Each one gains until it is reached, and then begins again at 0.
 void MoveToPoint::RaisePriorities(PathBossPoint& reached) {
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;

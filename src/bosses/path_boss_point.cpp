@@ -68,8 +68,7 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// Called in each frame. A point that has been visited begins again at 0, so that it doesn't draw the boss straight
-// back. So does one that has been lowered below that.
+// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back.
 void PathBossPoint::Update() {
     if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;

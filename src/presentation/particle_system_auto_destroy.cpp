@@ -22,8 +22,7 @@ void ParticleSystemAutoDestroy::Created() {
     }
 }
 
-// Plays the effect from its beginning. It is always as deep in the picture as at its first time, but a little in front
-// of what stands there.
+// Plays the effect from its beginning, always a little in front of the depth at which it was shown first.
 void ParticleSystemAutoDestroy::Enabled() {
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (!initialZValue) initialZValue = Position().z;
@@ -64,8 +63,7 @@ void ParticleSystemAutoDestroy::OnDestroyCustom() {
     ps->Stop();
 }
 
-// This effect ends in the pool, and a copy from there takes its place on the owner: he may get another life, and then
-// needs one.
+// This effect ends in the pool. A copy from there stays with the owner, who may get another life.
 void ParticleSystemAutoDestroy::ChangePlacesWithCopy() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     const Ref<SceneObject> copy = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;

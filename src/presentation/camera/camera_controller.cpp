@@ -308,8 +308,7 @@ Vec2 CameraController::PlaceBetweenHeroes(float onLine) const {
     return Vec2(player->Position()) + FromFirstHeroToSecond() * fromFollowedHero;
 }
 
-// The watched place moves toward the followed hero, or toward the middle as far as his friend counts. `watchedOnLine_`
-// says where it is: 0 at the first hero, and 1 at the second.
+// `watchedOnLine_` moves toward the followed hero (0 or 1), or toward the middle as far as his friend counts.
 void CameraController::MoveOnLineBetweenHeroes() {
     const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
@@ -402,10 +401,9 @@ Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
     return place;
 }
 
-// Returns how far the picture follows in this frame. A jump is the step of a whole second, which leads all the way.
-// With a player who is idle the picture comes to rest.
+// Returns how far the picture follows in this frame. With a player who is idle it comes to rest.
 float CameraController::FollowRate() const {
-    constexpr float kSecondsOfJump = 1;
+    constexpr float kSecondsOfJump = 1; // the step of so long a time leads all the way
     const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
     return (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
 }

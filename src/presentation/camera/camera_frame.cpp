@@ -97,8 +97,7 @@ Vec2 camera_frame::KeepInside(Vec2 wanted, Vec2 lowest, Vec2 highest, float half
     return {ClampOrMiddle(wanted.x, left, right), ClampOrMiddle(wanted.y, bottom, top)};
 }
 
-// Returns how far the picture of a room may reach. `edges` says at which edges of the page the room lies: -1 left or
-// below, 1 right or above, 0 at none. There a little of the page beyond it is seen, too.
+// Returns how far the picture of a room may reach. `edges` says at which edges of the page it lies, as -1, 0 or 1.
 camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges) {
     const float margin = distance / 10; // the farther the camera, the more of the frame around the room is left out
     Borders borders{box.Min() + kOffLowerLeft * margin, box.Max() - kOffUpperRight * margin};

@@ -37,11 +37,10 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Shakes the object around its place, less and less. Called when it is back there from the last frame's shake. A camera
-// goes on following the heroes meanwhile, so its place is a new one each time.
+// Shakes the object around its place, less and less. `Settle` has just put it back there.
 void CameraShake::Shake() {
     const Vec3 now = Object().LocalPosition();
-    const bool followsHeroes = !returnToInitialPosition;
+    const bool followsHeroes = !returnToInitialPosition; // as a camera does, so its place is a new one each time
     if (followsHeroes) OriginalPos = now;
     currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
     const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;

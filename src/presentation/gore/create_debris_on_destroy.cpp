@@ -89,8 +89,7 @@ Color CreateDebrisOnDestroy::ColorOfBlood() const {
     return enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
 }
 
-// Returns which drop flies next after so many others. A death gives off `bloodDebrisCount` of them. Only the last few
-// burn, or are frozen, like the body, and a hit seldom gets so far.
+// Only the last few of the `bloodDebrisCount` drops of a death burn, or are frozen, like the body.
 Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int dropsBefore) const {
     const bool mayBeFrozen = bloodDebrisFrozen && dropsBefore >= bloodDebrisCount - frozenDebrisCount;
     const bool mayBurn = bloodDebrisBurning && dropsBefore >= bloodDebrisCount - burningDebrisCount;

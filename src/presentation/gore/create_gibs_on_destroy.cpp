@@ -84,11 +84,10 @@ size_t AppearanceOf(const SceneObject& object) {
 }
 }
 
-// An object has one of these for each way in which it can fly apart. Those without pieces throw the ones of the first,
-// which has started before them.
+// An object has one of these for each way in which it can fly apart. Those without pieces throw the ones of the first.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    const CreateGibsOnDestroy& firstOfObject = *GetComponent<CreateGibsOnDestroy>();
+    const CreateGibsOnDestroy& firstOfObject = *GetComponent<CreateGibsOnDestroy>(); // which has started already
     const bool throwsOwnPieces = figure || !createdGibs.empty() || &firstOfObject == this;
     if (!throwsOwnPieces) return TakePiecesOf(firstOfObject);
     if (figure) parts_ = PartsOf(*figure);

@@ -10,8 +10,7 @@ constexpr std::string_view kPlain = "Sprites-Default";
 constexpr std::string_view kLit = "Sprites-Default-WithLighting"; // and more for those of enemies and heroes
 }
 
-// Lets the picture be lit by the `lit` material, or makes it plain again. Pictures with materials of their own keep
-// these, and so do lights.
+// Gives a plain picture the `lit` material, or takes it off again. Other materials stay, and lights are never lit.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     const std::string& name = picture.MaterialName();
     const bool wasPlain = name == kPlain, wasLit = name.starts_with(kLit);

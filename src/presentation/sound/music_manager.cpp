@@ -194,8 +194,7 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins. Returns true when the caller has to wait a frame with that: a track with exit
-// markers ends first. It is stopped here. All others play until the caller stops them.
+// Called before other music begins. Returns true if a track with exit markers has to end first, a frame earlier.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool endsFirst = isPlaying && clip && !clip->exitMarkers.empty();

@@ -142,8 +142,7 @@ void MrScrivo_MainBossStateMachine::ShowAndTurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// The balloon has his words. It waits for the cutscene of the second fight, and beside the tablet it would be half in
-// the picture.
+// The balloon has his words. Beside the tablet it would be half in the picture.
 void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
     const Ref<SceneObject> balloon = bgrTxtGameObject;
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
@@ -174,10 +173,10 @@ MrScrivo_MainBossStateMachine::View MrScrivo_MainBossStateMachine::ClosestView()
     return view;
 }
 
-// The first fight of the story is meant to be lost: it takes some of the heroes' health again and again. Who has lost
-// it is protected from then on, and the harder modes have no story.
+// The first fight of the story is meant to be lost: it takes some of the heroes' health again and again.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
     storyDamageDeltaTime -= Time::Delta(); // seconds until the next time
+    // Who has lost it once is protected from then on, and the harder modes have no story.
     const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
     const bool isTimeToDrain = HasFightBegun() && isMeantToBeLost && storyDamageDeltaTime < 0;
     if (!isTimeToDrain) return;
@@ -185,8 +184,7 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// Begins a second fight, or a replay of it, in its own way. That is asked in each frame, because a client may hear of
-// the host's story only after he has begun to talk.
+// Called in each frame, because a client may hear of the host's story only after he has begun to talk.
 void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
@@ -233,8 +231,7 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// Called when his room goes, whoever has won. Heroes and camera are then as they were before it. Nothing of what other
-// bosses do at this moment is wanted here.
+// Called when his room goes, whoever has won. What other bosses do at this moment isn't wanted here.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!HasToCleanUp()) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost
@@ -287,8 +284,7 @@ void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
     mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
 }
 
-// His health bar slides in, or is gone at once. Its own animator hides it, so the HUD's part for bosses is on in either
-// case.
+// His health bar slides in, or is gone at once. Only its own animator hides it, so the HUD's part for bosses is on.
 void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     const Ref<HealthBar> bar = damageableObject->healthBar;
     if (!bar) return;

@@ -153,6 +153,7 @@ public:
     struct StateActive1 : Hub {
         using Hub::Hub;
         void ComeForward() const;
+        void ChooseAttack();
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State* nextState) override;
@@ -161,6 +162,7 @@ public:
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
         void Update() override;
+        void ChooseAttack();
         void GoOnAfterBeam();
         void GoOnWithShots();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
@@ -170,6 +172,8 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Short); }
+        void ChooseAttack();
+        void GoOnWithShots();
         void GoToShield();
     };
     struct StateActive4 : Hub {

@@ -93,23 +93,25 @@ void Author::StateActive1::ComeForward() const {
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
-// The first phase: the beam, a few aimed shots, a teleport. Each attack comes back here, and what he did last decides
-// what comes next. No other state leads here.
+// Called in each frame between two attacks of the first phase.
 void Author::StateActive1::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase1Until;
-    if (isPhaseOver) {
+    if (isPhaseOver)
         machine.Choose<StateSpawning>();
-    } else if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) {
-        machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes>()) {
+    else
+        ChooseAttack();
+}
+
+// The beam (StateSpikes), then a few aimed shots, then a teleport: what he did last decides what comes next.
+void Author::StateActive1::ChooseAttack() {
+    if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) machine.Choose<StateSpikes>();
+    if (CameFrom<StateSpikes>()) ContinueSeries<StateShooting>();
+    if (!CameFrom<StateShooting>()) return;
+    if (IsSeriesOver())
+        EndSeriesWith<StateTeleporting>();
+    else if (machine.HasWaited(kTimeToFire))
         ContinueSeries<StateShooting>();
-    } else if (CameFrom<StateShooting>()) {
-        if (IsSeriesOver())
-            EndSeriesWith<StateTeleporting>();
-        else if (machine.HasWaited(kTimeToFire))
-            ContinueSeries<StateShooting>();
-    }
 }
 
 void Author::StateActive1::OnLeave(State* nextState) {
@@ -126,22 +128,23 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Each
-// attack comes back here, and what he did last decides what comes next.
+// Called in each frame between two attacks of the second phase.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    if (isPhaseOver) {
+    if (isPhaseOver)
         machine.Choose<StateSpawning>();
-    } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
-        if (IsIdle(/*partOfClip=*/0.8f)) machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes>()) {
-        GoOnAfterBeam();
-    } else if (CameFrom<StateShooting>()) {
-        GoOnWithShots();
-    } else if (CameFrom<StateShooting2>()) {
-        GoOnWithRing();
-    }
+    else
+        ChooseAttack();
+}
+
+// The beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring (StateShooting2).
+void Author::StateActive2::ChooseAttack() {
+    if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
+    if (CameFrom<StateShooting>()) return GoOnWithShots();
+    if (CameFrom<StateShooting2>()) return GoOnWithRing();
+    const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting, StateStory>() && IsIdle(/*partOfClip=*/0.8f);
+    if (isTimeForBeam) machine.Choose<StateSpikes>();
 }
 
 // The first beam is followed by the ring at once, and all later ones by aimed shots.
@@ -154,8 +157,7 @@ void Author::StateActive2::GoOnAfterBeam() {
         GoOnWithShots();
 }
 
-// Called after the beam and after each aimed shot of the series that follows it. In this phase that is one shot shorter
-// than in the others, which ask IsSeriesOver.
+// Called after the beam and after each aimed shot. The series is one shot shorter than those that ask IsSeriesOver.
 void Author::StateActive2::GoOnWithShots() {
     const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
@@ -170,23 +172,29 @@ void Author::StateActive3::OnEnter(State* previousState) {
     if (!CameFrom<StateShooting>()) shootingCount = Random(2, 4);
 }
 
-// The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring. As in the others, what
-// he did last decides what comes next, and no other state leads here.
+// Called in each frame between two attacks of the third phase.
 void Author::StateActive3::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
-    if (isPhaseOver) {
+    if (isPhaseOver)
         GoToShield();
-    } else if (CameFrom<StateShooting2>()) {
-        GoOnWithRing();
-    } else if (CameFrom<StateSpawning, StateTeleporting>()) {
-        if (IsIdle(/*partOfClip=*/0.2f)) machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes, StateShooting>()) {
-        if (IsSeriesOver())
-            TeleportOrUseRing();
-        else
-            ContinueSeries<StateShooting>();
-    }
+    else
+        ChooseAttack();
+}
+
+// The beam (StateSpikes), a few aimed shots, then a teleport or a short series from the ring (StateShooting2).
+void Author::StateActive3::ChooseAttack() {
+    if (CameFrom<StateShooting2>()) return GoOnWithRing();
+    if (CameFrom<StateSpikes, StateShooting>()) return GoOnWithShots();
+    const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting>() && IsIdle(/*partOfClip=*/0.2f);
+    if (isTimeForBeam) machine.Choose<StateSpikes>();
+}
+
+void Author::StateActive3::GoOnWithShots() {
+    if (IsSeriesOver())
+        TeleportOrUseRing();
+    else
+        ContinueSeries<StateShooting>();
 }
 
 // The phase is over. He raises his shield at the centre, and teleports there first if he is elsewhere.
@@ -202,8 +210,7 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
-// attack comes the beam (StateSpikes), for which he must stand idle. Here each device chooses for itself.
+// The last phase. After a teleport or a series of one attack he stands idle, and then comes the beam (StateSpikes).
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) return BeginPhase();
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
@@ -229,8 +236,7 @@ void Author::StateActive4::GoOnAfterBeam() {
         BeginAnyAttack();
 }
 
-// Spikes from the floor always end with an aimed shot, so his last state doesn't say that he used them. That is noted
-// in `verticalSpikes`.
+// Spikes from the floor end with an aimed shot, so that his last state doesn't say that he used them.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
     if (verticalSpikes)
@@ -239,7 +245,7 @@ void Author::StateActive4::RepeatAttack() {
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport are the first of a series.
+// Begins one of four attacks by lot, which each device draws for itself. All but the teleport begin a series.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -256,11 +262,10 @@ void Author::StateActive4::OnLeave(State* nextState) {
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
-// He comes here once to raise the shield, and again after each volley of the drones that hold it. If he stood at the
-// centre already, his last shots still fly. Else he has teleported here since then.
+// He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
     const bool wasAtCentre = Is<StateActive3>(previousState);
-    if (wasAtCentre) DestroyBossAmmo();
+    if (wasAtCentre) DestroyBossAmmo(); // or else he has teleported here since his last shots
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();
 }
@@ -312,20 +317,19 @@ void Author::StateShielded::Update() {
     if (isTimeToFire) Shift<StateDroneShooting>();
 }
 
-// Called when the last drone is gone. He can be hurt again, and the last phase begins. The picture of the shield fades
-// by itself then.
+// Called when the last drone is gone. The last phase begins, in which he can be beaten.
 void Author::StateShielded::LoseShield() {
     shieldActive = false;
-    machine.isAfterShield = true; // so he can be beaten from now on
+    machine.isAfterShield = true;
     machine.damageableObject->isInvulnerable = false;
     machine.stateInactive = &typeid(StateActive4);
     Shift<StateActive4>();
 }
 
-// Called before each volley of the drones, after which he comes back, and when the last of them is gone. The sign that
-// he heals only announces it, and goes with the first volley.
+// Called before each volley of the drones, after which he comes back, and when the last of them is gone.
 void Author::StateShielded::OnLeave(State* nextState) {
-    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
+    const Ref<HealthBar> bar = machine.damageableObject->healthBar;
+    if (bar) bar->HealthRegen(false); // the sign that he heals only announces it, until the first volley
     const bool isShieldLost = !Is<StateDroneShooting>(nextState);
     if (isShieldLost) BurstShield();
 }

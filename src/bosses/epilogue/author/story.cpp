@@ -148,8 +148,7 @@ void Author::StateStory::OnEnter(State* previousState) {
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
 
-// The lines that protect the heroes from the chaos. The first ones lead from where they are to the first hero, and the
-// last one leads on from him to the second.
+// Lines protect the heroes from the chaos. Most lead to the first hero, and the last one on from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
@@ -193,8 +192,7 @@ int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when `displayedStoryFragmentIndex`, the number of his text, has changed after a press here or on the host. The
-// balloon pops, and Update puts the new text into it. If there is none with that number, the talk ends.
+// Called when his text has a new number (`displayedStoryFragmentIndex`). Update shows it, unless the talk ends here.
 void Author::StateStory::ProcessStoryProgress() {
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
     timeSinceLastClick = 0; // the text has to be there for a moment before the next press counts
@@ -363,12 +361,11 @@ void Author::StateEnd::ProcessStoryProgress() {
     if (const Ref<Animator> bubble = words.GetComponentInParent<Animator>()) bubble->SetTrigger("NewTxt");
 }
 
-// He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
-// come to their help since, and it is won now.
+// He has said his last words.
 void Author::StateEnd::BeginToFade(Animator& beatenMan) {
     stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
-    WinRun();
+    WinRun(); // unless it was won at his last hit: all heroes may have lain dead then
     beatenMan.SetBool("Visible", false);
     machine.Sound(machine.damageableObject->soundDeath);
 }

@@ -3,8 +3,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 
-// Makes the enemies of all waves ahead, or takes those that the host has made. They wait until Enabled lets a set of
-// waves begin.
+// Makes the enemies of all waves ahead, or takes the host's. They wait until Enabled lets a set of waves begin.
 void MrScrivoWavePointsSpawner::Spawn() {
     constexpr int kEnemies = 30; // of all sets together
     initialized = true;
