@@ -93,8 +93,7 @@ void LayOutLetter(DamageSource boss) {
     if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
 }
 
-// It has been dark during the fight.
-void LightUpPencilRoom() {
+void LightUpSketchbook() {
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
 }
@@ -229,13 +228,12 @@ void BossStateMachine::ReleaseGoldenPackage() const {
 
 // In the epilogue a portal takes the place of the package, and leads to the letter of the boss.
 void BossStateMachine::ReleaseEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
-    ReleaseSecondReward();
+    if (World::FindInstance()->isSketchbook) LightUpSketchbook(); // it has been dark during the fight
+    ReleaseSecondReward();                                        // if the heroes have earned it
     LayOutLetter(damageableObject->damageInfo.source);
     ActivateSoon(ReplacePackageWithPortal());
 }
 
-// Some bosses have a second reward for whoever has earned it.
 void BossStateMachine::ReleaseSecondReward() const {
     const bool isEarned = packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
     if (isEarned) ActivateSoon(packageChooseNpc);

@@ -104,6 +104,7 @@ void BossStateMachine::OpenCard() {
 
 // Even the first state counts on a body, a target and a figure.
 void BossStateMachine::PrepareForStates() {
+    damageableObject = Body();
     ListenToDamageModel();
     player = OrFirstHero({});                          // any one in play
     actualOnePlayerAttacking = onePlayerAttackingTime; // seconds until it turns to the other hero
@@ -114,7 +115,7 @@ void BossStateMachine::PrepareForStates() {
 void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
     CloseRoom();                        // the blockades come a little later, when the reward is there to take them
-    if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
+    if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true); // until the boss is dead
     FindOrMakePackage();
     if (package) package->Object().SetActive(false);
 }
@@ -132,7 +133,6 @@ Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
 
 // Lets the boss hear of its body's wounds and death.
 void BossStateMachine::ListenToDamageModel() {
-    damageableObject = Body();
     damageableObject->Start(); // lists its listeners, which are changed below; it starts only once
     ListenFirstToDestruction();
     const bool isBodyElsewhere = &damageableObject->Object() != &Object();

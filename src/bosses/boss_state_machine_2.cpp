@@ -289,8 +289,8 @@ bool Shooting::FireNextOfSequence() {
 
 // Fires every second gun, or every third one and so on, beginning with one that is drawn.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool isNumberOfGunsKnown = numberOfBulletsType != NumBullets::EqualToFirearmsCount; // that counts volleys
-    if (!isNumberOfGunsKnown) return;
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) return; // such an attack doesn't say how many guns fire together
     const int guns = int(firearms.size());
     const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);

@@ -190,7 +190,7 @@ Ref<SceneObject> MoveToPoint::ChooseByType() {
     return ChooseRandomPoint();
 }
 
-// Returns the neighbour that draws the boss most. Without one it stays at its point.
+// Returns the neighbour that draws the boss most, or at first the nearest point. Without a neighbour the boss stays.
 Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
@@ -255,11 +255,12 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// A client's boss waits here until its host has named its first target.
+// A client's boss waits here until its host has named its first target (`nextPoint`).
 void MoveToPoint::Update() {
-    if (!HasTargets() && nextPoint) {
+    const bool canBegin = !HasTargets() && nextPoint;
+    if (canBegin) {
         lastChosenPoint = TakeNextPoint();
-        toMovePoint = lastChosenPoint;
+        toMovePoint = lastChosenPoint; // the host hasn't chosen a further one yet
     }
     if (HasTargets()) FlyOn();
 }

@@ -70,6 +70,17 @@ float ScaleOfLightTexture() {
     return GameOptions::renderingScaling / (isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller);
 }
 
+void CopyOnce(Asset<Material>& copy, const Asset<Material>& original) {
+    if (!copy && original) copy = Material::Copy(*original);
+}
+
+// Pictures in the light use copies of their materials, which `ShowOnLitPictures` changes while the game runs.
+void CopyLitMaterials(PrefabReference& materials) {
+    CopyOnce(materials.SpritesDefaultWithLightingCopy, materials.SpritesDefaultWithLighting);
+    CopyOnce(materials.SpritesDefaultWithLightingEnemiesCopy, materials.SpritesDefaultWithLightingEnemies);
+    CopyOnce(materials.SpritesDefaultWithLightingPlayersCopy, materials.SpritesDefaultWithLightingPlayers);
+}
+
 // The materials of all pictures in the light read from this texture how bright it is around them.
 void ShowOnLitPictures(const Ref<RenderTexture>& light) {
     const PrefabReference& materials = *PrefabReference::GetInstance();
@@ -80,18 +91,11 @@ void ShowOnLitPictures(const Ref<RenderTexture>& light) {
 }
 }
 
-// The one camera for all scenes. What it lights has copies of these materials (`FitLightTextureToScreen`).
+// There is one camera for all scenes.
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    if (!materials) return;
-    const auto copyOnce = [](Asset<Material>& copy, const Asset<Material>& original) {
-        if (!copy && original) copy = Material::Copy(*original);
-    };
-    copyOnce(materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLighting);
-    copyOnce(materials->SpritesDefaultWithLightingEnemiesCopy, materials->SpritesDefaultWithLightingEnemies);
-    copyOnce(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
+    if (const Ref<PrefabReference> materials = PrefabReference::GetInstance()) CopyLitMaterials(*materials);
 }
 
 // Follows the first hero in the first room.
@@ -362,16 +366,19 @@ bool CameraController::IsPlayedWithKeysAlone() const {
 
 // Takes `followCrosshairOffset`, by which the picture looks ahead of the heroes, a step toward what is wanted now.
 void CameraController::MoveLookAhead() {
-    // The look ahead rests with the picture, or that would leap as soon as the player moves again.
+    const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
+    followCrosshairOffset =
+        camera_frame::LookAhead(followCrosshairOffset, wanted, SecondsOfLookAhead(), player->isDashing, kPictureScale);
+}
+
+// Returns how many seconds this frame counts for looking ahead: fewer where that has to be slow.
+float CameraController::SecondsOfLookAhead() const {
+    // It rests with the picture, or that would leap as soon as the player moves again.
     const float speedUntilIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
     // The cursor moves along with the picture, so that must be slow enough for the hand.
     const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsPlayedWithKeysAlone();
     const float speedForHand = isLedByMouse ? kMouseLook : 1;
-
-    const float slowedSeconds = Time::UnscaledDelta() * speedUntilIdle * speedForHand;
-    const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
-    followCrosshairOffset =
-        camera_frame::LookAhead(followCrosshairOffset, wanted, slowedSeconds, player->isDashing, kPictureScale);
+    return Time::UnscaledDelta() * speedUntilIdle * speedForHand;
 }
 
 // Returns how far ahead of two heroes the picture looks: the way in which both aim.

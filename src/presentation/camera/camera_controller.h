@@ -88,6 +88,7 @@ private:
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();
+    float SecondsOfLookAhead() const;
     static Vec2 LookAheadOfTwo();
     Vec2 LookAheadOfOne() const;
     bool IsPlayedWithKeysAlone() const;

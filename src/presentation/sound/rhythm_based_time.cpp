@@ -24,12 +24,12 @@ constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// In the rhythm game the effects are fainter than the music by a fixed factor, so that the beat is heard through a
-// fight. Their own slider only counts when one of the two is at 0.
+// In the rhythm game the effects are fainter than the music by a fixed factor, so that the beat is heard in a fight.
 float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
-    if (effects == 0 || music == 0) return effects;
+    const bool isOneMuted = effects == 0 || music == 0;
+    if (isOneMuted) return effects; // only then their own slider counts
     return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
 }
 

@@ -59,10 +59,10 @@ void Author::Hub::GoOnWithRing() {
         ContinueSeries<StateShooting2>();
 }
 
-// Called on the way into an attack. The ring of guns is shown only for its own one, StateShooting2.
+// Called on the way into an attack.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
-    machine.isShooting2 = Is<StateShooting2>(attack);
-    const bool beginsSeries = attack != prevState;
+    machine.isShooting2 = Is<StateShooting2>(attack); // for which the ring of guns is shown
+    const bool beginsSeries = attack != prevState;    // the attack before
     if (beginsSeries) DrawLengthOfSeries(attack, ringSeries);
 }
 

@@ -145,10 +145,10 @@ void Author::StateStory::OnEnter(State* previousState) {
     const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
     GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
     if (isStartOfFight) machine.ShowBar(false);
-    if (AreHeroesProtected()) TieLinesToHeroes();
+    if (AreHeroesProtected()) TieLinesToHeroes(); // along which their protection comes when the chaos does
 }
 
-// Lines protect the heroes from the chaos. Most lead to the first hero, and the last one on from him to the second.
+// Most of the lines lead from where they are to the first hero, and the last one leads on from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
