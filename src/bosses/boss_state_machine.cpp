@@ -244,7 +244,7 @@ void BossStateMachine::Update() {
     AdvanceLifeTime();
     GrowAngrier();
     ChooseMusic();
-    wasPlayerDead = IsNobodyAlive(); // in the last frame, as ChooseMusic asks in the next one
+    wasPlayerDead = IsNobodyAlive(); // which ChooseMusic asks in the next frame
     TakeTurnsOnHeroes();
 }
 

@@ -10,6 +10,7 @@ public:
     MinigunBurst(BossStateMachine& boss, Ref<Firearm> minigun, float baseSpeed, float angerSpeed)
         : StateOf(boss), minigun_(minigun), baseSpeed_(baseSpeed), angerSpeed_(angerSpeed) {}
 
+    float shootingSpeed = 0; // the boss's slowness when the burst began
     int numBullets = 0;
 
     void OnEnter(State* previousState) override;

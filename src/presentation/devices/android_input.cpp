@@ -109,7 +109,7 @@ void AndroidInput::Update() {
 // Shows or hides the touch controls. The counters of grenades and super powers change between them and the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
-    ShowAll(childs, true); // or a counter would lose the state of its animator on the way into or out of them
+    ShowAll(childs, true); // or the counters would lose the states of their animators on the way
     SetDisplayedPlayer();  // which moves the counters
     ShowAll(childs, isOn);
 }

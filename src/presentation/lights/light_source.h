@@ -17,8 +17,7 @@ public:
 
     Ref<SceneObject> lightObject;
 
-    void CreateLight();
-    void BeginToPulse(); // does nothing when the light exists
+    void CreateLight(); // does nothing when the light exists
     void DetachLightObject();
 
     void Start() override;
@@ -29,6 +28,7 @@ public:
 private:
     bool OwnsLight() const;
     void DressLight(const SceneObject& original);
+    void BeginToPulse();
     float AdvancePulse();
 
     Vec3 initialScale;

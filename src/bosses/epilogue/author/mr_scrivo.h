@@ -196,7 +196,7 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
-        void MakeDrones();
+        void SendOutDrones() const;
         std::vector<Ref<SceneObject>>& Drones() const;
         void EquipDrone(SceneObject& drone) const;
         void HastenDrones() const;

@@ -274,15 +274,15 @@ void Author::StateShielded::OnEnter(State* previousState) {
 void Author::StateShielded::EnableShield() {
     shieldActive = true;
     machine.stateInactive = &typeid(StateShielded); // he comes back here after each attack
-    MakeDrones();
+    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
+    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
+    SendOutDrones();
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
-void Author::StateShielded::MakeDrones() {
-    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
-    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
+void Author::StateShielded::SendOutDrones() const {
     DroneRing::SendOut(Drones(), kDroneRadius);
     HastenDrones();
     for (const Ref<SceneObject>& drone : Drones()) EquipDrone(*drone);
