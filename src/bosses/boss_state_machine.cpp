@@ -236,10 +236,8 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
 // Called in each frame, also before the boss is awake. Then only its states don't run yet.
 void BossStateMachine::Update() {
     if (IsAwake()) StateMachineComponent::Update();
-    if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
-        PlaceHeroes();
-        playerPositionSet = true;
-    }
+    PlaceHeroes(); // only in the first frame: they may have been moved since Start
+    playerPositionSet = true;
     FollowHost();
     AdvanceLifeTime();
     GrowAngrier();

@@ -85,12 +85,16 @@ void LightSource::Update() {
 
 // Goes on with the pulse, and begins another one when it has ended. Returns 0 at its ends and 1 in its middle.
 float LightSource::AdvancePulse() {
-    time += Time::Delta();
-    if (time >= thisLightCycleDuration) {
-        time -= thisLightCycleDuration;
-        thisLightCycleDuration = Random(1 - lightCycleRandomness, 1.f) * lightCycleDuration;
-        if (thisLightCycleDuration <= 0) thisLightCycleDuration = 1;
-    }
+    time += Time::Delta(); // seconds since this pulse began
+    const bool hasEnded = time >= thisLightCycleDuration;
+    if (hasEnded) BeginNextPulse();
     return std::max(0.f, 1 - std::abs(2 * time / thisLightCycleDuration - 1));
+}
+
+// Each pulse has a length of its own.
+void LightSource::BeginNextPulse() {
+    time -= thisLightCycleDuration;
+    thisLightCycleDuration = Random(1 - lightCycleRandomness, 1.f) * lightCycleDuration;
+    if (thisLightCycleDuration <= 0) thisLightCycleDuration = 1;
 }
 COMPONENT(LightSource)

@@ -30,6 +30,7 @@ private:
     void DressLight(const SceneObject& original);
     void BeginToPulse();
     float AdvancePulse();
+    void BeginNextPulse();
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;

@@ -286,11 +286,15 @@ void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index)
     const bool isCrossFading = fadeOutTimer >= 0;
     const bool hasToWait = isCrossFading || delaySoundtrackChange || !CanJoinInNow(wanted);
     if (hasToWait) return;
-    if (general->IsPlaying())
-        CrossFadeTo(wanted);
-    else
-        BeginSilently(*general, wanted, 0);
+    ChangeTo(wanted);
     playedClip = existing;
+}
+
+void MusicManager::ChangeTo(ClipInfo& track) {
+    if (general->IsPlaying())
+        CrossFadeTo(track);
+    else
+        BeginSilently(*general, track, /*milliseconds=*/0);
 }
 
 // The next track joins in where the present one is. In some places that sounds wrong, but a secret room never waits.

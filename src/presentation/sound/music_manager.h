@@ -69,6 +69,7 @@ private:
     void BeginTrackOfRun(std::vector<ClipInfo>& tracks);
     void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
     bool CanJoinInNow(const ClipInfo& next) const;
+    void ChangeTo(ClipInfo& track);
     void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);

@@ -350,17 +350,21 @@ void Author::StateSpikes::OnLeave(State*) {
 
 // Lets spikes rise from the floor. The attack lasts until the last one that was raised is hidden again.
 void Author::StateVerticalSpikes::OnEnter(State*) {
-    const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
     chosenSpikeAnimator = nullptr;
-    for (const Ref<SceneObject>& spike : spikes) {
-        const bool isVeryFirst = firstSpikes; // of the whole fight: it rises more seldom
-        firstSpikes = false;
-        if (RollsToRise(spike, isVeryFirst ? kOddsOfVeryFirst : kOddsOfOthers))
-            chosenSpikeAnimator = RaiseSpike(*spike);
-    }
+    RaiseSpikesByLot();
     const bool hasNoneRisen = !chosenSpikeAnimator;
-    if (hasNoneRisen) chosenSpikeAnimator = RaiseSpike(*std::ranges::min(spikes, {}, DistanceToHero));
+    if (hasNoneRisen)
+        chosenSpikeAnimator = RaiseSpike(*std::ranges::min(machine.verticalSpikesGameObjects, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
+}
+
+// `chosenSpikeAnimator` is that of the last one in the end.
+void Author::StateVerticalSpikes::RaiseSpikesByLot() {
+    for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
+        const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
+        firstSpikes = false; // only the very first spike of the fight rises more seldom
+        if (RollsToRise(spike, odds)) chosenSpikeAnimator = RaiseSpike(*spike);
+    }
 }
 
 void Author::StateVerticalSpikes::Update() {

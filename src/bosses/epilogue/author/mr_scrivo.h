@@ -267,6 +267,7 @@ public:
         Ref<Animator> chosenSpikeAnimator; // of the last one that was raised
         bool firstSpikes = true;           // none has been drawn yet
 
+        void RaiseSpikesByLot();
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
