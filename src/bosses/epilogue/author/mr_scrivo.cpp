@@ -111,14 +111,17 @@ void MrScrivo_MainBossStateMachine::AddShots() {
     Add<StateShooting2>(*this, ringShot);
 }
 
-// His states say what he does. Besides that, each frame of his life has these steps.
+// His states say what he does. The end begins with his death, whatever the last one has asked for.
 void MrScrivo_MainBossStateMachine::Update() {
     const bool isDead = damageableObject->isDead;
-    const bool hasEndBegun = isDefeated;           // StateEnd notes it
-    if (isDead && !hasEndBegun) Shift<StateEnd>(); // whatever the last state has asked for
-    BossStateMachine2::Update();                   // runs the states
-    if (isDead) return;
+    const bool hasEndBegun = isDefeated; // StateEnd notes it
+    if (isDead && !hasEndBegun) Shift<StateEnd>();
+    BossStateMachine2::Update(); // runs the states
+    if (!isDead) UpdateBesideStates();
+}
 
+// What goes on while he lives, whatever state he is in.
+void MrScrivo_MainBossStateMachine::UpdateBesideStates() {
     SurviveUntilShield();
     if (HasFightBegun()) CloseInCamera();
     ShowAndTurnRing();

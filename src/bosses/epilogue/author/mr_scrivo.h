@@ -125,6 +125,7 @@ public:
         void BeginToFall();
         void EndAttacks() const;
         void Burst();
+        void GoOnAfterBurst();
         void DeadGraphicChange();
         void SpeakAndFade();
         void ContinueLastWords(const Animator& beatenMan);
@@ -139,6 +140,10 @@ public:
         int shootingCount = 3, actualShootingCount = 0; // a series ends when the second exceeds the first
 
         void OnEnter(State* previousState) override;
+        void Update() override;
+        virtual double HealthAtEnd() const { return 0; } // of the phase, as a share of his full health
+        virtual void EndPhase();
+        virtual void ChooseAttack() {}
         template <class... S> bool CameFrom() const { return (... || dynamic_cast<const S*>(prevState)); }
         bool IsSeriesOver() const { return actualShootingCount > shootingCount; }
         bool IsIdle(float partOfClip = -1) const;
@@ -152,17 +157,17 @@ public:
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
-        void ComeForward() const;
-        void ChooseAttack();
         void OnEnter(State* previousState) override;
-        void Update() override;
+        double HealthAtEnd() const override { return 0.72; }
+        void ChooseAttack() override;
+        void ComeForward() const;
         void OnLeave(State* nextState) override;
     };
     struct StateActive2 : Hub {
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
-        void Update() override;
-        void ChooseAttack();
+        double HealthAtEnd() const override { return 0.34; }
+        void ChooseAttack() override;
         void GoOnAfterBeam();
         void GoOnWithShots();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
@@ -170,11 +175,11 @@ public:
     struct StateActive3 : Hub {
         using Hub::Hub;
         void OnEnter(State* previousState) override;
-        void Update() override;
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Short); }
-        void ChooseAttack();
+        double HealthAtEnd() const override { return 0.11; }
+        void EndPhase() override;
+        void ChooseAttack() override;
         void GoOnWithShots();
-        void GoToShield();
     };
     struct StateActive4 : Hub {
         using Hub::Hub;
@@ -305,6 +310,7 @@ private:
     void PrepareTablet();
 
     // The steps of a frame.
+    void UpdateBesideStates();
     void SurviveUntilShield() const;
     void CloseInCamera() const;
     struct View {

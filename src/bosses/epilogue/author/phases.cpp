@@ -14,7 +14,6 @@
 namespace {
 using Author = MrScrivo_MainBossStateMachine;
 
-constexpr double kPhase1Until = 0.72, kPhase2Until = 0.34, kPhase3Until = 0.11;      // of his health
 constexpr float kTimeToFire = 1, kTimeAfterShooting = 0.7f, kTimeAfterShield = 1.5f; // seconds
 constexpr int kSpikeSeries = 2;
 
@@ -31,6 +30,21 @@ template <class S> bool Is(const StateMachineComponent::State* state) {
 void Author::Hub::OnEnter(State* previousState) {
     prevState = previousState;
     machine.animator->SetBool("Visible", true);
+}
+
+// Called in each frame between two attacks of the first three phases. The last one has an Update of its own.
+void Author::Hub::Update() {
+    if (!Decides()) return;
+    const bool isPhaseOver = double(machine.HealthShare()) < HealthAtEnd();
+    if (isPhaseOver)
+        EndPhase();
+    else
+        ChooseAttack();
+}
+
+// After the first two phases his creatures come.
+void Author::Hub::EndPhase() {
+    machine.Choose<StateSpawning>();
 }
 
 // True when his figure stands idle, and has played more than that part of its animation for it.
@@ -93,17 +107,7 @@ void Author::StateActive1::ComeForward() const {
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
-// Called in each frame between two attacks of the first phase.
-void Author::StateActive1::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase1Until;
-    if (isPhaseOver)
-        machine.Choose<StateSpawning>();
-    else
-        ChooseAttack();
-}
-
-// The beam (StateSpikes), then a few aimed shots, then a teleport: what he did last decides what comes next.
+// The first phase: the beam (StateSpikes), a few aimed shots, a teleport. What he did last decides what comes next.
 void Author::StateActive1::ChooseAttack() {
     if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) machine.Choose<StateSpikes>();
     if (CameFrom<StateSpikes>()) ContinueSeries<StateShooting>();
@@ -128,17 +132,7 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// Called in each frame between two attacks of the second phase.
-void Author::StateActive2::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    if (isPhaseOver)
-        machine.Choose<StateSpawning>();
-    else
-        ChooseAttack();
-}
-
-// The beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring (StateShooting2).
+// The second phase: the beam, aimed shots, then a teleport or a long series from the ring (StateShooting2).
 void Author::StateActive2::ChooseAttack() {
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
     if (CameFrom<StateShooting>()) return GoOnWithShots();
@@ -172,17 +166,7 @@ void Author::StateActive3::OnEnter(State* previousState) {
     if (!CameFrom<StateShooting>()) shootingCount = Random(2, 4);
 }
 
-// Called in each frame between two attacks of the third phase.
-void Author::StateActive3::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
-    if (isPhaseOver)
-        GoToShield();
-    else
-        ChooseAttack();
-}
-
-// The beam (StateSpikes), a few aimed shots, then a teleport or a short series from the ring (StateShooting2).
+// The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring (StateShooting2).
 void Author::StateActive3::ChooseAttack() {
     if (CameFrom<StateShooting2>()) return GoOnWithRing();
     if (CameFrom<StateSpikes, StateShooting>()) return GoOnWithShots();
@@ -197,8 +181,8 @@ void Author::StateActive3::GoOnWithShots() {
         ContinueSeries<StateShooting>();
 }
 
-// The phase is over. He raises his shield at the centre, and teleports there first if he is elsewhere.
-void Author::StateActive3::GoToShield() {
+// He raises his shield at the centre, and teleports there first if he is elsewhere.
+void Author::StateActive3::EndPhase() {
     machine.damageableObject->isInvulnerable = true; // until the shield has fallen
     const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
     const bool isAtCentre = way.Length() <= 1;

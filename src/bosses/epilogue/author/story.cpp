@@ -300,15 +300,18 @@ void Author::StateEnd::EndAttacks() const {
     Hud()->bossHealthBar->SetActive(false);
 }
 
-// The figure that has fought falls and then bursts. `delay` seconds after that a beaten man takes its place and speaks.
+// The figure that has fought falls and then bursts. A moment after that a beaten man takes its place and speaks.
 void Author::StateEnd::Update() {
-    const Animator& fighter = *machine.animator;
-    if (stage == Stage::Falling && fighter.HasPassed("Dead", kClipIsOver)) Burst();
-    if (stage == Stage::Falling) return;
-    const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
-    if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
+    const bool hasFallen = stage == Stage::Falling && machine.animator->HasPassed("Dead", kClipIsOver);
+    if (hasFallen) Burst();
+    if (stage != Stage::Falling) GoOnAfterBurst();
+}
 
-    delay -= Time::Delta();
+// Called in each frame from the burst on.
+void Author::StateEnd::GoOnAfterBurst() {
+    const bool isBurstOver = machine.animator->HasPassed("Dead_02", kClipIsOver);
+    if (isBurstOver) machine.mrScrivoEnemy->SetActive(false);
+    delay -= Time::Delta(); // seconds until a beaten man takes its place
     if (delay > 0) return;
     if (stage == Stage::Bursting) DeadGraphicChange();
     SpeakAndFade();
