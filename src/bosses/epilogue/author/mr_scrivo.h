@@ -160,6 +160,7 @@ public:
         void OnEnter(State* previousState) override;
         double HealthAtEnd() const override { return 0.72; }
         void ChooseAttack() override;
+        void GoOnWithShots();
         void ComeForward() const;
         void OnLeave(State* nextState) override;
     };

@@ -109,9 +109,12 @@ void Author::StateActive1::ComeForward() const {
 
 // The first phase: the beam (StateSpikes), a few aimed shots, a teleport. What he did last decides what comes next.
 void Author::StateActive1::ChooseAttack() {
+    if (CameFrom<StateSpikes>()) return ContinueSeries<StateShooting>();
+    if (CameFrom<StateShooting>()) return GoOnWithShots();
     if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) machine.Choose<StateSpikes>();
-    if (CameFrom<StateSpikes>()) ContinueSeries<StateShooting>();
-    if (!CameFrom<StateShooting>()) return;
+}
+
+void Author::StateActive1::GoOnWithShots() {
     if (IsSeriesOver())
         EndSeriesWith<StateTeleporting>();
     else if (machine.HasWaited(kTimeToFire))
