@@ -305,8 +305,12 @@ void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
     if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta(); // seconds left with this one
     const bool staysWithHero = IsInPlay(player) && actualOnePlayerAttacking > 0;
-    if (staysWithHero) return;
-    actualOnePlayerAttacking = onePlayerAttackingTime;
+    if (!staysWithHero) BeginNextTurn();
+}
+
+// The boss goes after the other hero, or again after the same one when he is alone.
+void BossStateMachine::BeginNextTurn() {
+    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds
     ChangeTargetPlayer();
     rotatedToNewTarget = false; // some bosses attack only when they have turned to him
 }

@@ -132,6 +132,7 @@ private:
     void ChooseMusic() const;
     bool IsFightLost() const;
     void TakeTurnsOnHeroes();
+    void BeginNextTurn();
 
     static void RemoveEnemyShots(BeamTraps beamTraps);
 

@@ -8,6 +8,10 @@ namespace {
 constexpr float kPartOfTheWay = 0.7f; // so that it never reaches back into the gun
 constexpr float kLightLasts = 1.65f;  // times as long as the streak
 constexpr Vec2 kLightSize{3, 2};
+
+void Dim(SpriteRenderer& picture, Color atFirst, float progress) {
+    picture.color.a = atFirst.a * std::max(0.f, 1 - progress);
+}
 }
 
 void BulletDistortion::Created() {
@@ -66,9 +70,8 @@ void BulletDistortion::Fade() {
     if (particleSystem) particleSystem->Stop();
     timeSinceObjectStopped += Time::Delta();
     const float progress = timeSinceObjectStopped / fadeTime; // at 1 the streak is gone, and its light at kLightLasts
-    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - progress);
-    if (lightSpriteRenderer)
-        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - progress / kLightLasts);
+    Dim(*spriteRenderer, initialColor, progress);
+    if (lightSpriteRenderer) Dim(*lightSpriteRenderer, initialLightColor, progress / kLightLasts);
     const bool isLightGone = progress > kLightLasts;
     const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
     if (isLightGone && !areParticlesLeft) Object().SetActive(false);

@@ -33,6 +33,12 @@ float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
 }
 
+void KeepEffectsBelowMusic(bool isHeard) {
+    const float musicSlider = GameMaster::gm->musicManager->userMusicVolume;
+    const float effectsSlider = GameOptions::FindInstance()->userSoundModifier;
+    SoundEventEmitter::userSoundVolume = isHeard ? EffectsVolumeBelowMusic(musicSlider, effectsSlider) : 0;
+}
+
 bool IsAnyHeroInCombo() {
     return std::ranges::any_of(SessionData::FindInstance()->alivePlayers,
                                [](const auto& hero) { return hero->comboSystem->actualCombo >= kComboOfColoredGrid; });
@@ -59,10 +65,8 @@ void RhythmBasedTime::Update() {
     if (isOn != wasRhythmBased_) SwitchMode(isOn);
     if (!isOn) return;
 
-    const MusicManager& music = *GameMaster::gm->musicManager;
-    const float volume = EffectsVolumeBelowMusic(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
-    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0; // a game in the background is silent
-    FollowBeat(*music.GetActiveMusicEmitter());
+    KeepEffectsBelowMusic(/*isHeard=*/data->hasFocus); // a game in the background is silent
+    FollowBeat(*GameMaster::gm->musicManager->GetActiveMusicEmitter());
 }
 
 // Sets the game's speed and the grid by where the music is now. The game is fastest on the beat.
