@@ -48,7 +48,7 @@ constexpr SpikeOdds kOddsOfVeryFirst{8, 1}, kOddsOfOthers{5, 6};
 
 constexpr float kBetweenTaunts = 7; // seconds
 constexpr int kTauntsInVisit = 5;
-constexpr int kEnemiesInFirstVisit = 10, kMoreInNextVisit = 5;
+constexpr int kEnemiesAfterFirstPhase = 10, kEnemiesAfterSecondPhase = 15;
 
 const std::vector<Ref<PlatformerCharacter2D>>& HeroesAlive() {
     return SessionData::FindInstance()->alivePlayers;
@@ -407,13 +407,12 @@ void Author::StateSpawning::Update() {
     if (areWavesOver) machine.ReturnToPhase(); // to the next one, which OnEnter has chosen
 }
 
-// After the second phase more enemies come than after the first.
 void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    const int earlierVisits = enableTimesCounter - 1; // OnEnter has counted this one, too
-    spawner.trapEnemies = kEnemiesInFirstVisit + kMoreInNextVisit * earlierVisits;
+    const bool isAfterFirstPhase = enableTimesCounter == 1;
+    spawner.trapEnemies = isAfterFirstPhase ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
     spawner.Object().SetActive(true);
 }
 
