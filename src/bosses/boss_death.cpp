@@ -93,8 +93,7 @@ void LayOutLetter(DamageSource boss) {
     if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
 }
 
-// It has been dark during the fight.
-void LightUpPencilRoom() {
+void LightUpSketchbook() {
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
 }
@@ -141,12 +140,11 @@ void BossStateMachine::RemoveEnemyShots(BeamTraps beamTraps) {
     }
 }
 
-// An enemy that has helped a boss dies with it, and counts as a kill of the hero who hit the boss last. When the boss's
-// target is dead, it only vanishes, and nobody's kills are counted.
+// An enemy that has helped a boss dies with it, by the hand of the hero who hit the boss last.
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
     const bool isTargetDead = player && player->isDead;
     if (isTargetDead)
-        Destroy(helper.Object());
+        Destroy(helper.Object()); // which counts for nobody
     else
         helper.Kill(/*velocity=*/{}, damageableObject->lastDamageSourcePlatformerCharacter2D);
 }
@@ -168,9 +166,9 @@ void BossStateMachine::AfterBossKillBonus() {
     }
 }
 
-// Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
+// Switches off the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
 void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
-    if (!ObjectPool::Get()) return;
+    if (!ObjectPool::Get()) return; // from which the puffs come
     const Ref<SceneObject> effect = puff ? Effects::TemplateOf(puff) : PrefabReference::GetPrefab("AmmoRemove_Yellow");
     for (const Ref<DestroyableBossAmmo>& shot : FindAll<DestroyableBossAmmo>()) {
         if (!shot || !shot->IsActiveAndEnabled()) continue;
@@ -184,14 +182,13 @@ void BossStateMachine::OnDestroyCustom() {
     const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
     if (doesPartnerFightOn) return;
     SlowDown(); // again, because its last hit may have been some time ago
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // its end
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // the music ends with him
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
-    RecordVictory();
+    RecordVictory(); // before reward and banner, which depend on whether it was flawless
     ReleaseReward();
     PayAndShowVictory();
 }
 
-// Comes first, because reward and banner depend on whether the victory was flawless.
 void BossStateMachine::RecordVictory() {
     JudgeVictory();
     ForgetBossOf(*CurrentRoom());
@@ -231,13 +228,12 @@ void BossStateMachine::ReleaseGoldenPackage() const {
 
 // In the epilogue a portal takes the place of the package, and leads to the letter of the boss.
 void BossStateMachine::ReleaseEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
-    ReleaseSecondReward();
+    if (World::FindInstance()->isSketchbook) LightUpSketchbook(); // it has been dark during the fight
+    ReleaseSecondReward();                                        // if the heroes have earned it
     LayOutLetter(damageableObject->damageInfo.source);
     ActivateSoon(ReplacePackageWithPortal());
 }
 
-// Some bosses have a second reward for whoever has earned it.
 void BossStateMachine::ReleaseSecondReward() const {
     const bool isEarned = packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
     if (isEarned) ActivateSoon(packageChooseNpc);
@@ -252,7 +248,7 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Both calls pay the heroes at once, and show the banner of their victory. After a main boss that comes a little later.
+// Both of these pay the heroes at once. After a main boss only the banner comes later.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;
@@ -262,18 +258,24 @@ void BossStateMachine::PayAndShowVictory() const {
         GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);
 }
 
-// Called when its object goes: at the end of its death, or with its room. Takes its shots along, and lets the heroes
-// feel that it was beaten.
+// Called when its object goes: at the end of its death, or with its room, where its shots may still fly.
 void BossStateMachine::Destroyed() {
-    const bool hasFought = bool(player); // it takes a target as it starts
-    const bool isProgramEnding = !SessionData::FindInstance();
-    if (!hasFought || isProgramEnding) return;
-    DestroyBossAmmo(particleRemoveAmmoPoolableObject); // a boss that wasn't beaten has left all of it
-
+    if (!HasToCleanUp()) return;
+    DestroyBossAmmo(particleRemoveAmmoPoolableObject);
     const bool wasBeaten = damageableObject && damageableObject->isDead;
-    if (!wasBeaten) return;
+    if (wasBeaten) LetHeroesFeelVictory();
+}
+
+// Returns false when there is nothing to clean up: it has never met the heroes, or the whole program ends.
+bool BossStateMachine::HasToCleanUp() const {
+    const bool hasMetHeroes = bool(player); // whom it takes for its target as it starts
+    const bool isProgramEnding = !SessionData::FindInstance();
+    return hasMetHeroes && !isProgramEnding;
+}
+
+void BossStateMachine::LetHeroesFeelVictory() const {
     if (isMainBoss)
-        VibrateForAll(0.9f, 1.6f);
+        VibrateForAll(/*intensity=*/0.9f, /*seconds=*/1.6f);
     else
-        VibrateForAll(0.7f, 1.1f);
+        VibrateForAll(/*intensity=*/0.7f, /*seconds=*/1.1f);
 }

@@ -65,8 +65,7 @@ Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpo
     return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
 }
 
-// Returns how far the head is turned from where it hangs down. It follows a target below it. To one beside or above it,
-// it turns as far as it can. Directions go from -180 to 180 degrees: 0 is to the right, and 90 up.
+// Returns how far the head turns from where it hangs down. Directions are in degrees: 0 is to the right, and 90 up.
 float HeadTurn(float directionOfTarget) {
     constexpr float kDown = -90, kUp = 90, kFarthestLeft = -35, kFarthestRight = 40;
     const float turn = directionOfTarget - kDown;
@@ -89,25 +88,26 @@ void BossStateMachine::Start() {
     PlaceHeroes();
     DrawBehindHeroes();
     ScaleHealth();
+    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // which the card takes over
     OpenCard();
     PrepareRoom();
     BeginRecord();
     ComboSystem::RefreshCombos();
 }
 
-// The fight begins when the heroes have closed the boss's card. The last boss has none: he talks before he fights.
+// The fight begins when the heroes have closed the boss's card. The last boss talks before he fights, and has none.
 void BossStateMachine::OpenCard() {
-    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // set when the card is closed
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // the card sets it when it is closed
+    bossFightStarted = false; // until the card is closed
 }
 
 // Even the first state counts on a body, a target and a figure.
 void BossStateMachine::PrepareForStates() {
+    damageableObject = Body();
     ListenToDamageModel();
     player = OrFirstHero({});                          // any one in play
-    actualOnePlayerAttacking = onePlayerAttackingTime; // the seconds for which it goes after him
+    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds until it turns to the other hero
     if (!animator) animator = GetComponentInChildren<Animator>();
 }
 
@@ -115,7 +115,7 @@ void BossStateMachine::PrepareForStates() {
 void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
     CloseRoom();                        // the blockades come a little later, when the reward is there to take them
-    if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
+    if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true); // until the boss is dead
     FindOrMakePackage();
     if (package) package->Object().SetActive(false);
 }
@@ -133,7 +133,6 @@ Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
 
 // Lets the boss hear of its body's wounds and death.
 void BossStateMachine::ListenToDamageModel() {
-    damageableObject = Body();
     damageableObject->Start(); // lists its listeners, which are changed below; it starts only once
     ListenFirstToDestruction();
     const bool isBodyElsewhere = &damageableObject->Object() != &Object();
@@ -148,11 +147,9 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A body looks for its listeners only on its own object and below, and would miss the machine on another one. So a
-// relay on the body passes on its death, and those beside the machine who want to hear of its wounds are added to its
-// list.
+// A body looks for its listeners only on its own object and below. This lets the machine on another one hear of it.
 void BossStateMachine::ListenToBodyElsewhere() {
-    damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
+    damageableObject->Object().AddComponent<KillRelay>()->machine = *this; // passes on its death
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
         damageableObject->RegisteredIOnDamages.push_back(listener);
 }
@@ -171,35 +168,33 @@ void BossStateMachine::PlaceHeroes() const {
     if (!playerPositionSet) World::FindInstance()->PlacePlayerAtSpawnPoint();
 }
 
-// The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss keeps its
-// place.
+// The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss stays there.
 void BossStateMachine::DrawBehindHeroes() const {
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// Shows the boss's card as soon as it can be seen. That may take some frames.
+// Shows the boss's card as soon as it can be seen, which is seldom the next frame.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
-    if (!isMainBoss) { // the room is drawn before a card covers it
+    if (!isMainBoss) { // whose card is open already; others let their room be drawn before they cover it
         co_await EndOfFrame();
         co_await EndOfFrame();
     }
     while (Menu().Object().IsActive()) co_await NextFrame(); // somebody has paused in that very moment
     ShowCard();
+    World::FindInstance()->isCheatedLevel = false; // a developer's cheat has led here; the next page is an ordinary one
 }
 
 // The card (`bossUI`) says who the boss is.
 void BossStateMachine::ShowCard() {
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
     if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
-    World::FindInstance()->isCheatedLevel = false; // the next page is an ordinary one again
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
 
-// The card of a main boss is a whole page, which opens on the way to his room. A developer who has come straight to him
-// by a cheat hasn't seen it yet.
+// A main boss's card opens on the way to him, unless a developer has come straight to him by a cheat.
 bool BossStateMachine::HasCardOpenedOnTheWay() const {
     const World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
@@ -241,14 +236,13 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
 // Called in each frame, also before the boss is awake. Then only its states don't run yet.
 void BossStateMachine::Update() {
     if (IsAwake()) StateMachineComponent::Update();
-    if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
-        PlaceHeroes();
-        playerPositionSet = true;
-    }
+    PlaceHeroes(); // only in the first frame: they may have been moved since Start
+    playerPositionSet = true;
     FollowHost();
     AdvanceLifeTime();
     GrowAngrier();
     ChooseMusic();
+    wasPlayerDead = IsNobodyAlive(); // which ChooseMusic asks in the next frame
     TakeTurnsOnHeroes();
 }
 
@@ -264,8 +258,7 @@ void BossStateMachine::FollowHost() {
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
 
-// `lifeTime` is how long the fight has lasted, but stops after two seconds until the boss has been wounded: its rage
-// grows with it.
+// The boss's rage grows with this time. Until it has been wounded, only the first two seconds count.
 void BossStateMachine::AdvanceLifeTime() {
     lifeTime += Time::Delta();
     const bool isUnhurt = HealthShare() > kUnhurtAbove;
@@ -279,11 +272,11 @@ void BossStateMachine::GrowAngrier() {
     const float factor = AngerFactorOfGame();
     rageFactor = anger.fromTime * factor;
     healthFactor = anger.fromWounds * factor;
-    const bool isHarderFight = hasBeenChallenged && bossUI;
+    const bool isHarderFight = hasBeenChallenged && bossUI; // the card, which says how much harder it is
     if (isHarderFight) GrowAngrierByChallenge();
 }
 
-// The heroes have chosen the harder fight on the boss's card, which also says how much harder it is.
+// The heroes have chosen the harder fight on the boss's card.
 void BossStateMachine::GrowAngrierByChallenge() {
     const BossUI& card = *bossUI->GetComponent<BossUI>();
     rageFactor *= card.challengeRageFactorModifier;
@@ -291,10 +284,8 @@ void BossStateMachine::GrowAngrierByChallenge() {
 }
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
-void BossStateMachine::ChooseMusic() {
-    const bool isFightLost = IsFightLost();
-    wasPlayerDead = IsNobodyAlive(); // for the next frame
-    const bool isFighting = damageableObject->Health >= 1 && !isFightLost;
+void BossStateMachine::ChooseMusic() const {
+    const bool isFighting = damageableObject->Health >= 1 && !IsFightLost();
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
     if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;
@@ -314,8 +305,12 @@ void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
     if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta(); // seconds left with this one
     const bool staysWithHero = IsInPlay(player) && actualOnePlayerAttacking > 0;
-    if (staysWithHero) return;
-    actualOnePlayerAttacking = onePlayerAttackingTime;
+    if (!staysWithHero) BeginNextTurn();
+}
+
+// The boss goes after the other hero, or again after the same one when he is alone.
+void BossStateMachine::BeginNextTurn() {
+    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds
     ChangeTargetPlayer();
     rotatedToNewTarget = false; // some bosses attack only when they have turned to him
 }

@@ -103,6 +103,7 @@ protected:
     enum class BeamTraps { Removed, Spared };
     void ReactToLastHit(BeamTraps beamTraps) const; // all that the last hit brings, whoever the boss is
     void EndHelper(DamageableObjectEnemy& helper) const;
+    bool HasToCleanUp() const;
     void ScaleHealth() const; // for the number of heroes, and for the rhythm mode
 
 private:
@@ -128,9 +129,10 @@ private:
     void AdvanceLifeTime();
     void GrowAngrier();
     void GrowAngrierByChallenge();
-    void ChooseMusic();
+    void ChooseMusic() const;
     bool IsFightLost() const;
     void TakeTurnsOnHeroes();
+    void BeginNextTurn();
 
     static void RemoveEnemyShots(BeamTraps beamTraps);
 
@@ -143,6 +145,7 @@ private:
     void ReleaseSecondReward() const;
     Ref<SceneObject> ReplacePackageWithPortal() const;
     void PayAndShowVictory() const;
+    void LetHeroesFeelVictory() const;
 
     double bossFightStartTime = 0;      // the profile's total game time
     float actualOnePlayerAttacking = 0; // seconds until the target changes

@@ -35,21 +35,23 @@ bool IsRockAhead(Vec2 here, Vec2 direction, float within) {
 }
 
 // Returns the index of a gun that isn't among the `chosen` ones, unless they leave none or luck fails.
-int DrawAnotherGun(int guns, const std::vector<int>& chosen) {
-    int gun = Random(0, guns);
-    for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosen, gun); ++draw) gun = Random(0, guns);
+int DrawAnotherGun(int numberOfGuns, const std::vector<int>& chosen) {
+    int gun = Random(0, numberOfGuns);
+    for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosen, gun); ++draw)
+        gun = Random(0, numberOfGuns);
     return gun;
 }
 }
 
 // Each gun fires single bullets, one every `interval` seconds. They fly at `speed`, and faster when the boss is angry.
+// `minNumBulletsInRow` is the number of volleys, and `startNumberOfBullets` that of bullets in each.
 Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
     return {.firearms = std::move(guns),
             .minNumBulletsInRow = volleys,
             .timeBetweenShootsType = TimeBetweenShootsType::ConstantTime,
             .constantTimeBetweenShootingRounds = interval,
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
-            .startNumberOfBullets = 1, // in each volley of a gun
+            .startNumberOfBullets = 1,
             .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
             .minSpeed = speed}; // anger adds to it
 }
@@ -66,8 +68,7 @@ Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
             .maxSpeed = speed};
 }
 
-// Each gun fires one slow bullet in a direction of its own, which is drawn as the attack begins. Those of an angry boss
-// are a little faster.
+// Each gun fires one slow bullet anywhere below. Those of an angry boss are a little faster.
 Volleys Volleys::Scattered(Guns guns) {
     return {.firearms = std::move(guns),
             .aimType = AimType::RandomDirection,
@@ -89,8 +90,7 @@ void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
-// Ends the pause with an ordinary attack, StateShooting, or with the special one, StateShooting2. `shootingTimer` is
-// the number of pauses that are left until that one. Each pause lowers it as it begins.
+// Ends the pause with an attack. `shootingTimer` is the number of pauses that are left until the special one.
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
     const bool isTimeForSpecialAttack = shootingTimer < 1;
@@ -103,21 +103,21 @@ void BossStateMachine2::StateInactive::Update() {
 // Gets the attack ready. Two devices do that each for itself, but only the host decides which guns fire.
 void Shooting::OnEnter(State*) {
     machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
+    KeepLivingTarget();
     PrepareGuns();
-    numBullets = CountVolleys();
-    shootingSpeed = SecondsForTwoVolleys();
-    volleysFired_ = 0;
-    if (Decides()) {
-        ChooseFirearms();
-        TellClientTheFirearms();
-    }
+    PlanVolleys();
+    if (Decides()) ChooseFirearms();
     if (attackEvent) attackEvent->Play(); // the sound of the whole attack; each shot has its own
 }
 
-// Aims and loads all guns, also those that won't fire in this attack.
-void Shooting::PrepareGuns() {
+// The boss goes on with its target, unless that is dead.
+void Shooting::KeepLivingTarget() const {
     const bool hasTarget = machine.player && !machine.player->isDead;
     if (!hasTarget) Aiming::TargetRandomHero(machine.player);
+}
+
+// Aims and loads all guns, also those that won't fire in this attack.
+void Shooting::PrepareGuns() const {
     const bool keepsDirection = aimType == AimType::RandomDirection;
     if (keepsDirection)
         AimAnywhereBelow();
@@ -125,6 +125,13 @@ void Shooting::PrepareGuns() {
         Aim(); // and again in each frame
     for (const Ref<Firearm>& gun : firearms)
         if (gun) Load(*gun);
+}
+
+// `numBullets` says how many volleys the attack has, and `shootingSpeed` how many seconds two of them take.
+void Shooting::PlanVolleys() {
+    numBullets = CountVolleys();
+    shootingSpeed = SecondsForTwoVolleys();
+    volleysFired_ = 0;
 }
 
 // Lets the guns follow the target, or the boss's own turns. All other guns keep their direction.
@@ -135,16 +142,16 @@ void Shooting::Aim() const {
             if (gun) machine.AimAtTarget(*gun);
 }
 
-// Each gun shoots away from the point behind it. The guns that are left take these points in their order, so one that
-// comes after a lost gun takes that gun's, and shoots aslant.
+// Each gun shoots away from the point behind it. That changes on purpose when one is lost: those after it move up to
+// the point before theirs, and shoot aslant.
 void Shooting::AimOutward() const {
-    size_t pointsTaken = 0;
+    size_t gunsLeft = 0;
     for (const Ref<Firearm>& gun : firearms) {
         const bool isLost = !gun;
         if (isLost) continue;
-        const Ref<SceneObject>& pointBehind = secondFirePoints.at(pointsTaken);
+        const Ref<SceneObject>& pointBehind = secondFirePoints.at(gunsLeft);
         if (pointBehind) gun->shootingDirection = Vec2(gun->firePoint->Position() - pointBehind->Position());
-        ++pointsTaken;
+        ++gunsLeft;
     }
 }
 
@@ -163,12 +170,11 @@ void Shooting::Load(Firearm& gun) const {
     const bool hasGunItsOwnAngle = angleType == BulletsAngleType::GivenAngle;
     if (hasGunItsOwnAngle) return;
     const int gaps = gun.numberOfBullets - 1; // between the bullets
-    gun.angle = float(anglePerBullet * gaps);
+    gun.angle = float(anglePerBullet * gaps); // from the first to the last one
     gun.actualSpread = gaps > 0 ? float(anglePerBullet) : 0;
 }
 
-// Each bullet flies at a speed between the two that are given. In other attacks all fly at `minSpeed`, and faster when
-// the boss is angry.
+// Bullets fly at speeds between the two that are given, or at `minSpeed` and faster the angrier the boss is.
 void Shooting::SetBulletSpeed(Firearm& gun) const {
     const bool areBothGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
     if (areBothGiven) {
@@ -184,11 +190,12 @@ bool Shooting::HasGun() const {
     return std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
 }
 
-// Returns how many volleys this attack has. A boss that has lost all its guns goes through the motions of the last one.
+// Returns how many volleys this attack has. Without guns a boss only goes through the motions, as often as last time.
 int Shooting::CountVolleys() const {
     const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    const int volleysOfLastAttack = numBullets;
     if (hasVolleyForEachGun) return int(firearms.size()); // lost guns count, too
-    return HasGun() ? minNumBulletsInRow : numBullets;
+    return HasGun() ? minNumBulletsInRow : volleysOfLastAttack;
 }
 
 // An angry boss is quicker, and a frozen one slower. One that has lost all its guns begins with the last attack's pace.
@@ -197,11 +204,12 @@ float Shooting::SecondsForTwoVolleys() const {
     return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
 }
 
-// Chooses with which gun a sequence begins (`ifirearm`). In other attacks it draws guns that fire together each time.
+// The host chooses for both devices with which gun a sequence begins, or which few fire together.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
-    const bool doSomeFireTogether = shootingType == ShootingType::NthFirearmSequence;
-    if (doSomeFireTogether) DrawGunsOfAttack();
+    const bool doFewFireTogether = shootingType == ShootingType::NthFirearmSequence;
+    if (doFewFireTogether) DrawGunsOfAttack();
+    TellClientTheFirearms();
 }
 
 void Shooting::DrawGunsOfAttack() {
@@ -210,8 +218,7 @@ void Shooting::DrawGunsOfAttack() {
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
 }
 
-// The client's boss must fire the same guns. The message finds this attack, and in it the chosen guns, by its place
-// among the boss's states. That is the same on both devices.
+// The message finds this attack, and the guns that it has chosen, by its place among the boss's states.
 void Shooting::TellClientTheFirearms() const {
     const std::vector<State*>& states = machine.GetStates();
     const int ownIndex = int(std::ranges::find(states, this) - states.begin());
@@ -227,12 +234,13 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns after how many seconds of the attack that volley comes. Volleys at a constant interval begin at once. The
-// others begin after a delay (`additionalTimeBetweenBullets`), and follow each other faster when the boss is angry.
+// Returns after how many seconds of the attack that volley comes. Without a given interval, anger makes them faster.
 float Shooting::TimeOfVolley(int volley) const {
-    if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
-        return constantTimeBetweenShootingRounds * float(volley) / Pace();
-    return (additionalTimeBetweenBullets + SecondsForVolleys(volley) + kFirstVolleyAfter) / Pace();
+    const bool isIntervalGiven = timeBetweenShootsType == TimeBetweenShootsType::ConstantTime;
+    const float delay = additionalTimeBetweenBullets; // before the first one
+    const float seconds = isIntervalGiven ? constantTimeBetweenShootingRounds * float(volley)
+                                          : delay + SecondsForVolleys(volley) + kFirstVolleyAfter;
+    return seconds / Pace(); // all enemies' clocks go at that pace
 }
 
 // An attack whose pace grows with the boss's anger also gives the heroes a rest at its end.
@@ -252,20 +260,21 @@ void Shooting::Update() {
     if (isBrokenOff || After(Duration())) machine.Shift(*machine.stateInactive);
 }
 
-// In a volley all guns fire, or the next one, or some of them, and the boss's figure shows it.
+// The boss's figure shows each volley that is fired.
 void Shooting::FireVolley() {
-    bool isVolleyLost = false; // when it is the turn of a gun that is destroyed
-    switch (shootingType) {
-    case ShootingType::AllFirearms:
+    const bool isFired = FireGunsOfVolley();
+    if (additionalShootAnimator && isFired) additionalShootAnimator->SetTrigger("Shoot");
+}
+
+// Fires all guns, the next one or a few. Returns false when it is the turn of a single gun that has been destroyed.
+bool Shooting::FireGunsOfVolley() {
+    if (shootingType == ShootingType::SingleFirearmSequence) return FireNextOfSequence();
+    if (shootingType == ShootingType::AllFirearms)
         for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
-        break;
-    case ShootingType::SingleFirearmSequence: isVolleyLost = !FireNextOfSequence(); break;
-    case ShootingType::ChoosenNthFirearms: FireSomeEvenlySpaced(); break; // drawn anew for each volley
-    case ShootingType::NthFirearmSequence:                                // drawn once for the whole attack
-        for (const int gun : chosenFirearmsIndexList) Fire(gun);
-        break;
-    }
-    if (additionalShootAnimator && !isVolleyLost) additionalShootAnimator->SetTrigger("Shoot");
+    if (shootingType == ShootingType::ChoosenNthFirearms) FireSomeEvenlySpaced(); // others in each volley
+    if (shootingType == ShootingType::NthFirearmSequence)
+        for (const int gun : chosenFirearmsIndexList) Fire(gun); // the same in the whole attack
+    return true;
 }
 
 // Fires the gun whose turn it is. Returns false when that one has been destroyed.
@@ -280,8 +289,8 @@ bool Shooting::FireNextOfSequence() {
 
 // Fires every second gun, or every third one and so on, beginning with one that is drawn.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool isNumberOfGunsKnown = numberOfBulletsType != NumBullets::EqualToFirearmsCount; // that counts volleys
-    if (!isNumberOfGunsKnown) return;
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) return; // such an attack doesn't say how many guns fire together
     const int guns = int(firearms.size());
     const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);
@@ -295,8 +304,7 @@ int Shooting::GunsInVolley() const {
     return std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
 }
 
-// Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name
-// any number.
+// Returns false if there is no such gun: it may be destroyed, and the other device may name any number.
 bool Shooting::Fire(int index) const {
     const bool isThere = index >= 0 && index < ssize(firearms) && firearms[size_t(index)];
     if (!isThere) return false;
@@ -335,27 +343,28 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. `speed` is meant at a distance of 1 unit.
+// Moves a hovering boss toward its target for one frame. `speed` is that at a distance of 1 unit, in units a second.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
-    if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
-    const Vec2 way{WayAcross(how), WayUp(how)};
-    SetPosition({Vec2(Position()) + way * (Time::Delta() * speed), followPlayerZOverride}); // a depth of its own
+    if (!player) player = SessionData::FindInstance()->alivePlayers.at(0); // which is never empty
+    const Vec2 timesSpeed{PullAcross(how), PullUp(how)};
+    SetPosition({Vec2(Position()) + timesSpeed * (Time::Delta() * speed), followPlayerZOverride}); // a depth of its own
 }
 
-// The boss goes to where the hero was a moment ago, and hurries when it is far behind. A wall stops it.
-float BossStateMachine2::WayAcross(const Hovering& how) const {
+// Returns how many times its speed the boss moves to the right. The farther behind it is, the more it hurries.
+float BossStateMachine2::PullAcross(const Hovering& how) const {
     const float gap = TargetPlace(kFollowsLate).x - Position().x;
     const float side = Sign(gap);
     const bool isWallAhead = IsRockAhead(Position(), {side, 0}, how.wallRaycastDistance);
     return isWallAhead ? 0 : side * std::sqrt(std::abs(gap));
 }
 
-// The boss keeps its height above the hero. It rises slowly, but sinks as fast as it must, unless there is rock.
-float BossStateMachine2::WayUp(const Hovering& how) const {
+// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must.
+float BossStateMachine2::PullUp(const Hovering& how) const {
     if (!how.moveY) return 0;
     const float gap = UsualHeightOfTarget() + how.yDistance - Position().y;
-    const float way = std::min(kFastestRise, gap);
-    return IsRockAhead(Position(), {0, way}, how.ceilingRaycastDistance) ? 0 : way;
+    const float pull = std::min(kFastestRise, gap);
+    const bool isRockInWay = IsRockAhead(Position(), {0, pull}, how.ceilingRaycastDistance);
+    return isRockInWay ? 0 : pull;
 }
 
 // Returns the mean of the last five seconds, so that the boss doesn't follow each jump.

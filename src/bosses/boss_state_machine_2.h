@@ -88,7 +88,9 @@ public:
 
     private:
         // Before the first volley.
-        void PrepareGuns();
+        void KeepLivingTarget() const;
+        void PrepareGuns() const;
+        void PlanVolleys();
         void Load(Firearm& gun) const;
         void SetBulletSpeed(Firearm& gun) const;
         bool HasGun() const;
@@ -108,6 +110,7 @@ public:
         float SecondsForVolleys(int volleys) const { return float(volleys) * shootingSpeed / 2; }
 
         void FireVolley();
+        bool FireGunsOfVolley();
         bool FireNextOfSequence();
         void FireSomeEvenlySpaced() const;
         int GunsInVolley() const;
@@ -146,7 +149,7 @@ public:
     void FollowPlayer(float speed, const Hovering& how);
 
 private:
-    float WayAcross(const Hovering& how) const;
-    float WayUp(const Hovering& how) const;
+    float PullAcross(const Hovering& how) const;
+    float PullUp(const Hovering& how) const;
     float UsualHeightOfTarget() const;
 };

@@ -21,7 +21,8 @@ constexpr GameData::AchievementName kAchievementsByBook[][kMainBossesInBook] = {
 
 // The end of the book shows this boss, and the player earns his achievement.
 void RecordDeath(DamageSource boss) {
-    const int book = DamageInfo::BookOfBoss(boss), indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;
+    const int book = DamageInfo::BookOfBoss(boss);
+    const int indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;    // from 0
     EndWorldPanel::bossNumber = kMainBossesInBook * book + indexInBook; // counted through all books
     const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
@@ -39,7 +40,7 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// Called at the last hit, in place of what other bosses do then. The reward itself comes when he falls apart.
+// Called at the last hit. Unlike that of other bosses, his reward leads to the next book. It appears as he falls apart.
 void MainBossStateMachine::OnKill() {
     const DamageSource boss = damageableObject->damageInfo.source;
     RecordDeath(boss);

@@ -33,8 +33,7 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least. Whoever neighbours
-// several of them loses for each, and so does the point itself.
+// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
@@ -42,6 +41,13 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
         for (const Ref<PathBossPoint>& farther : neighbour->neighbours)
             if (farther && farther->isBehindScene) farther->priority -= kLossFartherInRock;
     }
+}
+
+// A boss that flies from rock to rock is to come out after that.
+void MakeLeaveRockSoon(SceneObject& from, SceneObject& to) {
+    const PathBossPoint& next = *to.GetComponent<PathBossPoint>();
+    const bool staysInRock = from.GetComponent<PathBossPoint>()->isBehindScene && next.isBehindScene;
+    if (staysInRock) LowerPrioritiesAround(next);
 }
 
 // Speeds of turning are given in units of 1.75 degrees a second.
@@ -91,10 +97,9 @@ const Places& ShortestOf(const std::vector<Column>& columns) {
     return std::ranges::min_element(columns, {}, height)->columnsTransforms;
 }
 
-// Sorts the points into columns and rows with borders between them, by which a boss finds the point above a hero. It
-// all hangs below one of the points, so that it goes with their room.
+// Sorts the points into columns and rows with borders between them, by which a boss finds the point above a hero.
 Ref<PathPoints> MakeColumnsWithBorders(const std::vector<Ref<PathBossPoint>>& points) {
-    const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object());
+    const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object()); // goes with its room
     const Ref<PathPoints> made = parent->AddComponent<PathPoints>();
     const std::vector<Column> columns = ColumnsOf(points);
     made->zonesTransforms = columns;
@@ -119,8 +124,7 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
-// Makes a mesh of the room's points: each one gets to know its neighbours, and how much more it draws the boss while a
-// hero is close.
+// Makes a mesh of the room's points, in which each one knows its neighbours.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
@@ -186,7 +190,7 @@ Ref<SceneObject> MoveToPoint::ChooseByType() {
     return ChooseRandomPoint();
 }
 
-// Returns the neighbour that draws the boss most. Without one it stays at its point.
+// Returns the neighbour that draws the boss most, or at first the nearest point. Without a neighbour the boss stays.
 Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
@@ -217,14 +221,13 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
-// Called on a client when the host's boss has arrived somewhere, rests there, and has chosen the `point` to which it
-// flies next. The client's boss sounds and rests like it, and takes the point for its own next flight.
+// Called on a client when the host's boss has chosen its next `point`. This one rests like it, and flies there, too.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
-    nextPoint = point;
+    // Over a mesh the host corrects its place all the time, so it may never quite reach its last target.
+    if (FliesOverMesh()) isFlying = false;
     restLeft = stayOnPositionTime;
     PlayTurnSound();
-    // Over a mesh the host also corrects its place all the time, so it may never quite reach its last target.
-    if (FliesOverMesh()) isFlying = false;
+    nextPoint = point;
 }
 
 // Returns the point that the host means by its place. Both devices have the same room, so the places are the same, too.
@@ -252,28 +255,27 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// A client's boss waits here until its host has named its first target.
+// A client's boss waits here until its host has named its first target (`nextPoint`).
 void MoveToPoint::Update() {
-    if (!HasTargets() && nextPoint) {
+    const bool canBegin = !HasTargets() && nextPoint;
+    if (canBegin) {
         lastChosenPoint = TakeNextPoint();
-        toMovePoint = lastChosenPoint;
+        toMovePoint = lastChosenPoint; // the host hasn't chosen a further one yet
     }
     if (HasTargets()) FlyOn();
 }
 
-// One frame of a flight, or of the time between two flights. There the boss may have to rest or to turn, and is
-// `stopped` meanwhile.
+// One frame of a flight, or of the time between two flights, in which the boss may have to stand.
 void MoveToPoint::FlyOn() {
     PlayFlightSounds();
-    restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight();
     isBehindScene = IsEnclosedByRock(Position()); // there it turns and flies faster
-    if (FacesTarget()) stopped = false;           // it has turned; that ends a rest, too
+    restLeft -= Time::Delta();
+    if (!isFlying) PrepareNextFlight(); // decides whether it stands
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights. The boss gets its next target even while it rests.
+// Called in each frame between two flights. `stopped` says whether the boss has to rest or to turn first.
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) SetNextTarget(TakeNextPoint());
@@ -281,6 +283,7 @@ void MoveToPoint::PrepareNextFlight() {
     if (restsHere) stopped = restLeft > 0;
     const bool hasNewTarget = lastChosenPoint != toMovePoint;
     if (hasNewTarget) TakeNextTarget();
+    if (FacesTarget()) stopped = false; // it needn't turn any more; that ends a rest, too
 }
 
 // The boss flies there after its rest, and that flight begins anew.
@@ -289,19 +292,20 @@ void MoveToPoint::SetNextTarget(const Ref<SceneObject>& point) {
     speedInterpolator = 0; // the progress of a flight
 }
 
-// Brings the boss nearer to its target by one frame.
+// Brings the boss nearer to its target by one frame, or ends the flight there.
 void MoveToPoint::Move() {
     NoteDirection();
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
-    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint; // noted for every kind of target
-    if (IsAtTarget())
-        StayAtTarget();
+    const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
+    isOnCustomPosition = isAtTarget; // whatever kind of target it is
+    if (isAtTarget)
+        EndFlight();
     else
         Fly(target);
 }
 
-// For the animators of those that fly from point to point: a custom position has no part in it.
+// Notes for the animators whether the boss flies left or right to its point. A custom position has no part in it.
 void MoveToPoint::NoteDirection() {
     const float across = toMovePoint->Position().x - Position().x;
     const bool isAbovePoint = std::abs(across) <= kAbovePoint;
@@ -321,31 +325,26 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The point that was chosen last becomes the target, to which the boss will fly from where it is. Some bosses stand
-// until they have turned to it.
+// The point that was chosen last becomes the target, to which the boss will fly from where it is.
 void MoveToPoint::TakeNextTarget() {
-    if (FliesOverMesh()) LeaveRockSoon();
+    if (FliesOverMesh()) MakeLeaveRockSoon(/*from=*/*toMovePoint, /*to=*/*lastChosenPoint);
     toMovePoint = lastChosenPoint;
     startPoint = Position();
     const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
-    if (!mustTurnFirst) return;
-    if (!stopped) PlayTurnSound();
-    stopped = true; // until it faces its target
+    if (mustTurnFirst) StandToTurn();
 }
 
-// A boss that flies from rock to rock is to come out after that.
-void MoveToPoint::LeaveRockSoon() const {
-    const PathBossPoint& from = *toMovePoint->GetComponent<PathBossPoint>();
-    const PathBossPoint& to = *lastChosenPoint->GetComponent<PathBossPoint>();
-    const bool staysInRock = from.isBehindScene && to.isBehindScene;
-    if (staysInRock) LowerPrioritiesAround(to);
+// The boss stands until it faces its target. If it stands already, because it rests, it turns without a sound.
+void MoveToPoint::StandToTurn() {
+    if (!stopped) PlayTurnSound();
+    stopped = true;
 }
 
 bool MoveToPoint::FacesTarget() const {
     return objectToRotate->LocalRotation() == GetTargetRotation();
 }
 
-// Turns a boss over a mesh toward its target for one frame. With `stopWhileRotating` it does so only while it stands.
+// Turns a boss over a mesh toward its target for one frame. Some turn only while they stand (`stopWhileRotating`).
 void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
     if (!mayTurn) return;
@@ -354,25 +353,26 @@ void MoveToPoint::Turn() const {
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), speed * Time::Delta()));
 }
 
-// Called in each frame in which the boss is at its target and doesn't rest. It chooses its next one, and the rest
-// begins. If it has chosen the same point, it does all that again.
-void MoveToPoint::StayAtTarget() {
+// Called as the boss arrives, and again in each frame in which it neither rests nor has anywhere else to fly.
+void MoveToPoint::EndFlight() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
-    if (FliesOverMesh()) RaisePriorities(); // by which the next point is chosen
-    if (!ChoosesOnItsOwn()) {
+    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>());
+    if (ChoosesOnItsOwn())
+        ChooseNextTarget(hasJustArrived);
+    else
         speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
-        return;
-    }
+}
+
+// The boss flies there after its rest, which begins now.
+void MoveToPoint::ChooseNextTarget(bool hasJustArrived) {
     SetNextTarget(ChoosePoint());
     restLeft = stayOnPositionTime;
     if (hasJustArrived) PlayTurnSound();
 }
 
-// Called when the boss has reached a point of the mesh. It is drawn to points of high priority, so each one gains until
-// it is visited, and then begins again at 0. From a point in the rock, those in the open draw it most.
-void MoveToPoint::RaisePriorities() {
-    PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
+// A boss flies to points of high priority. Each one gains until it is reached, and then begins again at 0.
+void MoveToPoint::RaisePriorities(PathBossPoint& reached) {
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;
         const bool leadsOutOfRock = reached.isBehindScene && !point->isBehindScene;
@@ -392,8 +392,9 @@ void MoveToPoint::Fly(Vec3 target) {
 // At the same speed all the way, and faster through rock.
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
-    const float distance = (target - Position()).Length();
-    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance)); // never beyond it
+    const float distance = (target - Position()).Length(); // not 0, because a boss at its target doesn't fly
+    const float shareOfWay = std::min(1.f, speed * Time::Delta() / distance);
+    SetPosition(Lerp(Position(), target, shareOfWay));
 }
 
 // Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.
@@ -403,14 +404,14 @@ void MoveToPoint::FlyEased(Vec3 target) {
     if (speedInterpolator > 1) speedInterpolator = kEndOfFlight; // near enough for the boss to count as there
     const float shareOfWay = (1 - std::cos(kPi * speedInterpolator)) / 2;
     SetPosition(Lerp(startPoint, target, shareOfWay));
-    if (rotateToMovingDirection) LeanInto(target - startPoint);
+    if (rotateToMovingDirection) LeanInto(target - startPoint, /*progress=*/speedInterpolator);
 }
 
-// Leans into a sideways flight, most half way.
-void MoveToPoint::LeanInto(Vec2 way) const {
+// Leans into a sideways flight: most half way (a `progress` of 0.5), and not at all at its ends.
+void MoveToPoint::LeanInto(Vec2 way, float progress) const {
     const bool isSideways = std::abs(way.y) < std::abs(way.x);
     if (!isSideways) return;
     const float farthest = way.x > 0 ? -maxDeviationAngle : maxDeviationAngle;
-    objectToRotate->SetWorldRotation(Rotation(std::sin(kPi * speedInterpolator) * farthest));
+    objectToRotate->SetWorldRotation(Rotation(std::sin(kPi * progress) * farthest));
 }
 COMPONENT(MoveToPoint)

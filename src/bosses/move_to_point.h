@@ -88,16 +88,17 @@ private:
     void PrepareNextFlight();
     void SetNextTarget(const Ref<SceneObject>& point);
     void TakeNextTarget();
-    void LeaveRockSoon() const;
+    void StandToTurn();
     void Turn() const;
     void Move();
     void NoteDirection();
-    void StayAtTarget();
-    void RaisePriorities();
+    void EndFlight();
+    void ChooseNextTarget(bool hasJustArrived);
+    void RaisePriorities(PathBossPoint& reached);
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);
-    void LeanInto(Vec2 way) const;
+    void LeanInto(Vec2 way, float progress) const;
 
     Ref<BossStateMachine> boss;
     Ref<SceneObject> toldPoint;

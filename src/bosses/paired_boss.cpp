@@ -18,7 +18,8 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    CheckIfSecondBossIsActive(); // if the partner is dead, this clears isDoubleBoss, or the base would grant no victory
+    const bool isPartnerDead = !secondBoss || secondBoss->isDead;
+    if (isPartnerDead) isDoubleBoss = false;                   // he is alone, and the base grants a victory only then
     if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom(); // the victory
 }
 

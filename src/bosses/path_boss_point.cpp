@@ -43,18 +43,18 @@ bool PathBossPoint::IsPlayerClose() const {
     return IsHeroWithin(kHeroIsClose, Position());
 }
 
-// Returns how much the point and its surroundings draw a boss. Where a neighbour is missing, the point counts in its
-// place, so that the edges of the mesh draw as much as its middle. Only the right edge draws less.
+// Returns how much the point and its surroundings draw a boss. Points behind a wall count, too.
 int PathBossPoint::GetSumPriority() const {
     int sum = priority;
-    for (size_t side = 0; side < kSides; ++side) {
-        const Ref<PathBossPoint>& neighbour = closestNeighbours[side];
-        if (neighbour)
-            sum += neighbour->priority;
-        else if (side != Right)
-            sum += priority;
-    }
+    for (const Side side : {Down, Up, Left, Right}) sum += PriorityBeside(side);
     return sum;
+}
+
+// Where the mesh ends, the point counts once more in place of a neighbour, so that edges draw a boss like the middle
+// does. Only the right edge is meant to draw it less.
+int PathBossPoint::PriorityBeside(Side side) const {
+    if (const Ref<PathBossPoint>& neighbour = closestNeighbours[side]) return neighbour->priority;
+    return side == Right ? 0 : priority;
 }
 
 // Returns the neighbour that draws a boss most, or none where walls cut off all of them.
@@ -68,8 +68,7 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// Called in each frame. A point that has been visited begins again at 0, so that it doesn't draw the boss straight
-// back. So does one that has been lowered below that.
+// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back.
 void PathBossPoint::Update() {
     if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;

@@ -25,6 +25,7 @@ public:
     void Update() override;
 
 private:
+    int PriorityBeside(Side side) const;
     void ChangeBonus(bool hasBonus);
 
     bool highPriority = false; // the hero's bonus is applied

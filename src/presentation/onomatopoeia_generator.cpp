@@ -11,12 +11,13 @@ constexpr int kOfEachWord = 2;                                 // that are seen 
 constexpr std::string_view kWordOfOneLanguage = "Onoma_Jebut"; // others don't borrow it
 }
 
-// A template has words by language, or only a common list. One that doesn't name all languages counts as the latter.
+// A template has words for each language, or only a common list, which all of them share.
 void OnomatopoeiaGenerator::Created() {
     const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
-    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
-    const bool hasWordsByLanguage = OnomapoeiasList.size() >= languagesCodesList.size();
-    if (!hasWordsByLanguage) ListLanguagesWithoutWords();
+    const bool isLanguageMissing = languagesCodesList.size() < all.size();
+    if (isLanguageMissing) languagesCodesList = all;
+    const bool hasWordsForEach = OnomapoeiasList.size() >= languagesCodesList.size();
+    if (!hasWordsForEach) ListLanguagesWithoutWords();
     LendCommonWords();
 }
 

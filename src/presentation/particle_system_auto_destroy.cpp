@@ -22,7 +22,7 @@ void ParticleSystemAutoDestroy::Created() {
     }
 }
 
-// Plays the effect from its beginning, a little in front of what stands where it was shown first.
+// Plays the effect from its beginning, always a little in front of the depth at which it was shown first.
 void ParticleSystemAutoDestroy::Enabled() {
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (!initialZValue) initialZValue = Position().z;
@@ -57,14 +57,14 @@ void ParticleSystemAutoDestroy::Update() {
 // Called when the owner is destroyed. The particles that are in the air stay to their end, but no new ones come.
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
-    if (initialZValue) SetDepth(*initialZValue); // the copy begins here, and comes forward by itself
-    LeaveOwner();
+    if (initialZValue) SetDepth(*initialZValue); // or the copy would begin in front of it, and come forward once more
+    ChangePlacesWithCopy();
     ps->loop = false;
     ps->Stop();
 }
 
-// Goes to the pool, and leaves the owner a copy from there: he may get another life, and then needs one.
-void ParticleSystemAutoDestroy::LeaveOwner() {
+// This effect ends in the pool. A copy from there stays with the owner, who may get another life.
+void ParticleSystemAutoDestroy::ChangePlacesWithCopy() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     const Ref<SceneObject> copy = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
     if (!copy) return;    // it stays with him

@@ -24,7 +24,7 @@ public:
     void Update() override;
 
 private:
-    void LeaveOwner();
+    void ChangePlacesWithCopy();
     void SetDepth(float z);
     void PutInOwnPlace(SceneObject& copy) const;
     void MakeReadyToPlay(SceneObject& copy) const;

@@ -43,13 +43,13 @@ void DisableOnLowGraphicQuality::Update() {
     ChangeQuality(value);
 }
 
-// Called when the object appears. Switches it as the player's graphics option says.
+// Called when the object appears. Switches it on or off, as the player's graphics option says.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
-    CorrectElement(); // first, because it may be another option than the content says
+    CorrectElement(); // it may be about another option than the content says
     const bool isOn = QualityOption(qualityElement) == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     SwitchChildren(isOn);
-    if (IsBackdrop()) QualityAdjuster::backgroundElement = *this; // which changes only between two rooms
+    if (IsBackdrop()) QualityAdjuster::backgroundElement = *this; // the options reach it there
 }
 
 // Returns whether this is the picture far behind all rooms.

@@ -7,10 +7,10 @@ constexpr float kBetweenBurstShots = 0.1f; // seconds; the gun's `shootDelay` mu
 constexpr float kFewestShots = 3, kMoreShotsByWounds = 3;
 }
 
-// Aims once. The angrier the boss is, the more shots follow, and the faster they fly.
+// Aims once. The angrier the boss is, the more shots follow.
 void MinigunBurst::OnEnter(State*) {
     machine.AimAtTarget(*minigun_);
-    shootingSpeed = machine.Slowness(); // speeds are divided by it; it falls as he grows angrier
+    shootingSpeed = machine.Slowness(); // the angrier he is, the lower it is, and the faster the shots fly
     minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
     const float shotsByAnger = machine.rageFactor + kMoreShotsByWounds * machine.healthFactor;
     numBullets = Round(shotsByAnger + kFewestShots);

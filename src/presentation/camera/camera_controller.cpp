@@ -70,6 +70,17 @@ float ScaleOfLightTexture() {
     return GameOptions::renderingScaling / (isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller);
 }
 
+void CopyOnce(Asset<Material>& copy, const Asset<Material>& original) {
+    if (!copy && original) copy = Material::Copy(*original);
+}
+
+// Pictures in the light use copies of their materials, which `ShowOnLitPictures` changes while the game runs.
+void CopyLitMaterials(PrefabReference& materials) {
+    CopyOnce(materials.SpritesDefaultWithLightingCopy, materials.SpritesDefaultWithLighting);
+    CopyOnce(materials.SpritesDefaultWithLightingEnemiesCopy, materials.SpritesDefaultWithLightingEnemies);
+    CopyOnce(materials.SpritesDefaultWithLightingPlayersCopy, materials.SpritesDefaultWithLightingPlayers);
+}
+
 // The materials of all pictures in the light read from this texture how bright it is around them.
 void ShowOnLitPictures(const Ref<RenderTexture>& light) {
     const PrefabReference& materials = *PrefabReference::GetInstance();
@@ -80,18 +91,11 @@ void ShowOnLitPictures(const Ref<RenderTexture>& light) {
 }
 }
 
-// The one camera for all scenes. What it lights has copies of these materials (`FitLightTextureToScreen`).
+// There is one camera for all scenes.
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    if (!materials) return;
-    const auto copyOnce = [](Asset<Material>& copy, const Asset<Material>& original) {
-        if (!copy && original) copy = Material::Copy(*original);
-    };
-    copyOnce(materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLighting);
-    copyOnce(materials->SpritesDefaultWithLightingEnemiesCopy, materials->SpritesDefaultWithLightingEnemies);
-    copyOnce(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
+    if (const Ref<PrefabReference> materials = PrefabReference::GetInstance()) CopyLitMaterials(*materials);
 }
 
 // Follows the first hero in the first room.
@@ -122,9 +126,7 @@ void CameraController::ColorVignette() const {
 
 // Finds out what the picture follows, and moves it there. While the hero can't be steered, it rests.
 void CameraController::Update() {
-    UpdateLights();
-    FitVignette();
-    UpdateDistortion();
+    UpdateLook();
     ChooseTarget();
     MoveWatchedPlace();
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
@@ -132,6 +134,13 @@ void CameraController::Update() {
     if (!mustMove) return;
     MovePicture();
     ChangeHowMuchIsSeen();
+}
+
+// What lies over the picture, wherever that is.
+void CameraController::UpdateLook() {
+    UpdateLights();
+    FitVignette();
+    UpdateDistortion();
 }
 
 // The picture follows a hero, or what is shown in place of the heroes (`otherTarget`).
@@ -257,15 +266,21 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Returns whom the picture follows. Of two heroes on this device it is the one who runs away from the other.
+// Returns whom the picture follows. Of two who play online it is the one who is played on this device.
 Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
     if (alive.size() == 1) return alive[0];
-    // Once the picture has left the middle between the two for one of them, it stays with him.
-    if (AreTwoPlayingHere()) return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : player;
-    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer; // by a client
+    if (AreTwoPlayingHere()) return ChooseOfTwo();
+    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
     return isSecondPlayedHere ? alive[1] : session.player;
+}
+
+// Returns the one who runs away from the other. Once the picture has left the middle for one of them, it stays with
+// him.
+Ref<PlatformerCharacter2D> CameraController::ChooseOfTwo() const {
+    const Ref<PlatformerCharacter2D>& followedUntilNow = player;
+    return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : followedUntilNow;
 }
 
 bool CameraController::IsMiddleWatched() const {
@@ -279,20 +294,25 @@ Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) cons
     const float towardSecond = (middle - middleBefore).Dot(FromFirstHeroToSecond()); // below 0 toward the first
     if (towardSecond < 0) return heroes[0];
     if (towardSecond > 0) return heroes[1];
-    return player;
+    return player; // who has run away last
 }
 
 // The picture follows a hero, or a place between two. When the two are put elsewhere, it jumps after them.
 void CameraController::MoveWatchedPlace() {
-    MoveOnLineBetweenHeroes();
     const Vec2 placeBefore = watchedPlace_;
-    const float fromHero = watchedOnLine_ - PlaceOnLine(*player); // 0 when only he is watched
-    watchedPlace_ = Vec2(player->Position()) + FromFirstHeroToSecond() * fromHero;
+    MoveOnLineBetweenHeroes();
+    watchedPlace_ = PlaceBetweenHeroes(/*onLine=*/watchedOnLine_);
     const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
-    if (werePutElsewhere && !otherTarget) GoToTargetPosition();
+    if (werePutElsewhere && !otherTarget) GoToTargetPosition(); // `MovePicture` does it in this frame
 }
 
-// The watched place moves toward the followed hero, or toward the middle as far as his friend counts.
+// Returns a place on the line from the first hero, at 0, to the second, at 1.
+Vec2 CameraController::PlaceBetweenHeroes(float onLine) const {
+    const float fromFollowedHero = onLine - PlaceOnLine(*player);
+    return Vec2(player->Position()) + FromFirstHeroToSecond() * fromFollowedHero;
+}
+
+// `watchedOnLine_` moves toward the followed hero (0 or 1), or toward the middle as far as his friend counts.
 void CameraController::MoveOnLineBetweenHeroes() {
     const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
@@ -346,16 +366,19 @@ bool CameraController::IsPlayedWithKeysAlone() const {
 
 // Takes `followCrosshairOffset`, by which the picture looks ahead of the heroes, a step toward what is wanted now.
 void CameraController::MoveLookAhead() {
-    // The look ahead rests with the picture, or that would leap as soon as the player moves again.
+    const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
+    followCrosshairOffset =
+        camera_frame::LookAhead(followCrosshairOffset, wanted, SecondsOfLookAhead(), player->isDashing, kPictureScale);
+}
+
+// Returns how many seconds this frame counts for looking ahead: fewer where that has to be slow.
+float CameraController::SecondsOfLookAhead() const {
+    // It rests with the picture, or that would leap as soon as the player moves again.
     const float speedUntilIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
     // The cursor moves along with the picture, so that must be slow enough for the hand.
     const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsPlayedWithKeysAlone();
     const float speedForHand = isLedByMouse ? kMouseLook : 1;
-
-    const float slowedSeconds = Time::UnscaledDelta() * speedUntilIdle * speedForHand;
-    const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
-    followCrosshairOffset =
-        camera_frame::LookAhead(followCrosshairOffset, wanted, slowedSeconds, player->isDashing, kPictureScale);
+    return Time::UnscaledDelta() * speedUntilIdle * speedForHand;
 }
 
 // Returns how far ahead of two heroes the picture looks: the way in which both aim.
@@ -385,9 +408,9 @@ Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
     return place;
 }
 
-// Returns how fast the picture follows in this frame. With a player who is idle it comes to rest.
+// Returns how far the picture follows in this frame. With a player who is idle it comes to rest.
 float CameraController::FollowRate() const {
-    constexpr float kSecondsOfJump = 1; // in so long a time it would get all the way
+    constexpr float kSecondsOfJump = 1; // the step of so long a time leads all the way
     const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
     return (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
 }
@@ -445,7 +468,7 @@ void CameraController::Zooming() {
     if (lightRenderCamera) lightRenderCamera->fieldOfView = fov;
 }
 
-// Called when another room begins: the picture jumps inside its borders.
+// Called when another room begins. Takes over its borders, and lets the picture jump inside.
 void CameraController::CalculateBounds() {
     const Ref<BoxCollider> borders = BordersOfRoom();
     if (!borders) return;

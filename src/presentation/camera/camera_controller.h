@@ -62,12 +62,14 @@ public:
 
 private:
     // The steps of a frame.
+    void UpdateLook();
     void UpdateLights();
     void FitLightTextureToScreen();
     void FitVignette() const;
     void UpdateDistortion();
     void ChooseTarget();
     Ref<PlatformerCharacter2D> ChooseHero() const;
+    Ref<PlatformerCharacter2D> ChooseOfTwo() const;
     void MoveWatchedPlace();
     void MovePicture();
     void UpdateIdleTime();
@@ -82,9 +84,11 @@ private:
     bool IsMiddleWatched() const;
     Ref<PlatformerCharacter2D> WhoRunsAway(Vec2 middleBefore) const;
     void MoveOnLineBetweenHeroes();
+    Vec2 PlaceBetweenHeroes(float onLine) const;
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();
+    float SecondsOfLookAhead() const;
     static Vec2 LookAheadOfTwo();
     Vec2 LookAheadOfOne() const;
     bool IsPlayedWithKeysAlone() const;

@@ -29,6 +29,13 @@ float Wideness(float aspect) {
 float ClampOrMiddle(float value, float low, float high) {
     return low < high ? std::clamp(value, low, high) : (low + high) / 2;
 }
+
+// Returns the place near the wanted one from which the hero is in the picture.
+Vec2 PlaceToSeeHero(Vec2 wanted, Vec2 hero, float aspect, float scale) {
+    const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * scale;
+    return {std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
+            std::clamp(wanted.y, hero.y - kMostAbove * scale, hero.y + kMostBelow * scale)};
+}
 }
 
 float camera_frame::EyeDepth(float aspect) {
@@ -57,14 +64,10 @@ float camera_frame::PullUp(float followed, float camera, float scale) {
 
 // Keeps the hero in the picture. When he is above or below its calm middle, the camera hurries in the next frame.
 camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float scale) {
-    const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * scale;
-    const Vec2 place{std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
-                     std::clamp(wanted.y, hero.y - kMostAbove * scale, hero.y + kMostBelow * scale)};
+    const Vec2 place = PlaceToSeeHero(wanted, hero, aspect, scale);
     const float calmZone = kCalmZone * scale;
-    // It hurries most upwards: from the wanted place he may be far above the picture, but he is never far below this
-    // one.
-    const float aboveCalmZone = hero.y - calmZone - wanted.y;
-    const float belowCalmZone = place.y - hero.y - calmZone;
+    const float aboveCalmZone = hero.y - calmZone - wanted.y; // from the wanted place, which may be far too low
+    const float belowCalmZone = place.y - hero.y - calmZone;  // from the real one, so it hurries less downwards
     const float outsideCalmZone = std::max({0.f, aboveCalmZone, belowCalmZone});
     return {place, /*nextBoost=*/1 + outsideCalmZone / (kHurryRange * scale)};
 }
@@ -94,8 +97,7 @@ Vec2 camera_frame::KeepInside(Vec2 wanted, Vec2 lowest, Vec2 highest, float half
     return {ClampOrMiddle(wanted.x, left, right), ClampOrMiddle(wanted.y, bottom, top)};
 }
 
-// Returns how far the picture of a room may reach. `edges` says at which edges of the page the room lies: -1 left or
-// below, 1 right or above, 0 at none. There a little of the page beyond it is seen, too.
+// Returns how far the picture of a room may reach. `edges` says at which edges of the page it lies, as -1, 0 or 1.
 camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges) {
     const float margin = distance / 10; // the farther the camera, the more of the frame around the room is left out
     Borders borders{box.Min() + kOffLowerLeft * margin, box.Max() - kOffUpperRight * margin};

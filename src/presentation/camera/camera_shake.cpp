@@ -37,11 +37,11 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Shakes the object around its place, less and less. A camera is moved in every frame, and its place with it.
+// Shakes the object around its place, less and less. `Settle` has just put it back there.
 void CameraShake::Shake() {
     const Vec3 now = Object().LocalPosition();
-    const bool isMovedInEveryFrame = !returnToInitialPosition;
-    if (isMovedInEveryFrame) OriginalPos = now;
+    const bool followsHeroes = !returnToInitialPosition; // as a camera does, so its place is a new one each time
+    if (followsHeroes) OriginalPos = now;
     currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
     const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
     shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);

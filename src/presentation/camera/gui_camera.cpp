@@ -28,7 +28,7 @@ void GuiCamera::WipeGlass() {
 void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     if (!cameraBlood) return;
     const bool hasWholeGlass = !SessionData::FindInstance()->IsCoOp(); // each of two has a side of it
-    const bool isMirrored = hasWholeGlass && Random(0, 2) == 1;
+    const bool isMirrored = hasWholeGlass && Random(0, 2) == 1; // by chance, so that it doesn't always look the same
     SceneObject& glass = cameraBlood->Object();
     const Vec3 scale = glass.LocalScale();
     const float width = std::abs(scale.x);

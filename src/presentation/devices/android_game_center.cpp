@@ -20,7 +20,7 @@ void AndroidGameCenter::ProcessAuthentication(bool success) {
     Log(success ? "Success" : "Failed to authenticate with Game Center.");
 }
 
-// Only a complete achievement is unlocked. Progress toward one is not kept.
+// Only a complete achievement is unlocked. Progress toward one counts as reported, but nothing keeps it.
 void AndroidGameCenter::ReportAchievement(const std::string& achievementId, double progress) {
     if (achievementId.empty()) return Log("Failed to report achievement ", achievementId);
     if (progress >= kComplete) service.Unlock(achievementId);

@@ -75,18 +75,22 @@ AndroidInput::Device_Type AndroidInput::DeviceTypeOf(Vec2 pixels, float inches) 
     return inches > kTabletInches && !isLong ? Device_Type::Tablet : Device_Type::Phone;
 }
 
-// Notes where the counters and the buttons belong, before anything moves them.
 void AndroidInput::Created() {
     KeepAcrossScenes(Object());
     GameMaster::gm->androidInput = *this;
     childs = Object().Children(); // all controls
+    NoteUsualPlaces();
+    FitButtonsToWindow(); // which moves the buttons
+}
+
+// Notes where the counters and the buttons belong, before anything moves them.
+void AndroidInput::NoteUsualPlaces() {
     if (const Ref<InGameUI> hud = Hud()) {
         originalSuperpowerParents = ParentsOf(hud->superPowerCount);
         originalGrenadeParents = ParentsOf(hud->grenadesCount);
     }
     for (size_t i = 0; i < usualPlaces_.size(); ++i)
         if (movableButtons[i]) usualPlaces_[i] = movableButtons[i]->LocalPosition();
-    FitButtonsToWindow(); // which moves the buttons
 }
 
 void AndroidInput::Start() {
@@ -109,8 +113,8 @@ void AndroidInput::Update() {
 // Shows or hides the touch controls. The counters of grenades and super powers change between them and the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
-    ShowAll(childs, true); // a counter keeps the state of its animator only if both its places are switched on
-    SetDisplayedPlayer();
+    ShowAll(childs, true); // or the counters would lose the states of their animators on the way
+    SetDisplayedPlayer();  // which moves the counters
     ShowAll(childs, isOn);
 }
 

@@ -48,6 +48,7 @@ public:
 
 private:
     const Ref<SceneObject>& Movable(MovableButton button) const { return movableButtons[Index(button)]; }
+    void NoteUsualPlaces();
     void SetMobileView(bool isOn);
     void ShowWhatIsOfUse();
     void DimControls() const;

@@ -40,7 +40,7 @@ void ControllerManager::Start() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->usesPad = wasPadUsed;
 }
 
-// Called in each frame, to follow what the players do with their devices.
+// Called in each frame. Notes how each hero aims and how long the mouse has rested, and shows the cursor that fits.
 void ControllerManager::CheckMainInputDevice() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->usesPad = AimsLikeStick(*hero);

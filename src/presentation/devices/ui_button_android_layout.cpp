@@ -20,12 +20,13 @@ void UIButtonAndroidLayout::Update() {
     ShowFor(kind);
 }
 
-// A prompt has two looks: the icon of a key or button with a label (`replacedtoBeDestroyed`), and on any touch screen a
-// button for fingers (`androidSpecificObjects`). One that can't be clicked only names a key: there it shows nothing.
+// A prompt shows the icon of a key or button with a label, or on any touch screen a button for fingers.
 void UIButtonAndroidLayout::ShowFor(InputKind device) {
+    const std::vector<Ref<SceneObject>>& iconAndLabel = replacedtoBeDestroyed;
+    const std::vector<Ref<SceneObject>>& buttonForFingers = androidSpecificObjects;
     const bool isTouch = device == InputKind::Touch;
-    const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
-    for (const Ref<SceneObject>& part : replacedtoBeDestroyed) part->SetActive(!isTouch);
-    for (const Ref<SceneObject>& part : androidSpecificObjects) part->SetActive(isForFingers);
+    const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled(); // others only name a key
+    for (const Ref<SceneObject>& part : iconAndLabel) part->SetActive(!isTouch);
+    for (const Ref<SceneObject>& part : buttonForFingers) part->SetActive(isForFingers);
     if (!isTouch) UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId, UIButtons::WhoSteers());
 }

@@ -142,9 +142,10 @@ void UIControlsCustomizationPanel::Update() {
 
 // The player leaves the panel: the controls work again, and their places are stored.
 void UIControlsCustomizationPanel::Disabled() {
-    if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
+    const bool isProgramEnding = !GameMaster::gm || !GameMaster::gm->androidInput;
+    if (isProgramEnding) return;
     MovePromptForBack(kLowerLeft);
-    MoveResetPrompt(-kAway);
+    MoveResetPrompt(-kAway); // back into its corner
     EndArranging();
     GameData::FindInstance()->StoreKeepingRun();
 }

@@ -72,15 +72,14 @@ void BloodDebris::LateUpdate() {
         picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
-// At its first hard bounces a drop leaves stains, except on its way up through a floor. After some more it is gone.
+// At its first hard bounces a drop leaves stains. After some more it is gone, but not on its way up through a floor.
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
-    if (isHard && numBounces <= kStainingBounces) {
-        if (FliesThrough(collision)) return;
-        Splash(collision);
-    }
+    const bool leavesStain = isHard && numBounces <= kStainingBounces;
+    if (leavesStain && FliesThrough(collision)) return;
+    if (leavesStain) Splash(collision);
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
@@ -137,7 +136,7 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
     const bool hasStains = poolIdx >= 0;
     if (!hasStains) return;
-    FreeOldestIfFull(poolIdx);
+    FreeOldestIfFull(poolIdx); // which then shows this one
     const Ref<SceneObject> stain = Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle));
     stain->SetLocalScale(bloodStain.scale);
     SpriteRenderer& picture = *stain->GetComponent<SpriteRenderer>();

@@ -28,6 +28,12 @@ void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
+// Its time or its last bounce ends a drop. Either way it goes back to the pool.
+void EndInPool(const SceneObject& drop) {
+    if (const Ref<ObjectTimeDestroy> time = drop.GetComponent<ObjectTimeDestroy>()) time->disableInstead = true;
+    if (const Ref<BloodDebris> bounces = drop.GetComponent<BloodDebris>()) bounces->disableInstead = true;
+}
+
 // Throws one drop up and to some side, so many times as fast as usual.
 void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color tint) {
     const Ref<SceneObject> drop = Effects::Show(original.Object(), place, turn);
@@ -36,12 +42,8 @@ void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color
                                             float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
     const float size = float(Random(2, 5)); // 2, 3 or 4
     drop->SetLocalScale({size, size, size});
-    // Its time or its last bounce ends it. Either way it goes back to the pool.
-    if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
-    if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) {
-        blood->disableInstead = true;
-        blood->SetTint(tint);
-    }
+    if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) blood->SetTint(tint);
+    EndInPool(*drop);
 }
 }
 
@@ -87,10 +89,10 @@ Color CreateDebrisOnDestroy::ColorOfBlood() const {
     return enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
 }
 
-// A death gives off `bloodDebrisCount` drops. Only the last few of them burn, or are frozen, like the body.
-Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
-    const bool mayBeFrozen = bloodDebrisFrozen && number >= bloodDebrisCount - frozenDebrisCount;
-    const bool mayBurn = bloodDebrisBurning && number >= bloodDebrisCount - burningDebrisCount;
+// Only the last few of the `bloodDebrisCount` drops of a death burn, or are frozen, like the body.
+Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int dropsBefore) const {
+    const bool mayBeFrozen = bloodDebrisFrozen && dropsBefore >= bloodDebrisCount - frozenDebrisCount;
+    const bool mayBurn = bloodDebrisBurning && dropsBefore >= bloodDebrisCount - burningDebrisCount;
     if (mayBeFrozen && model && model->isFrozen) return bloodDebrisFrozen;
     if (mayBurn && model && model->isBurning) return bloodDebrisBurning;
     return bloodDebris;

@@ -29,5 +29,5 @@ public:
 
 private:
     Color ColorOfBlood() const;
-    Ref<Body> ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const;
+    Ref<Body> ChooseDrop(const Ref<DamageableObjectBase>& model, int dropsBefore) const;
 };

@@ -84,12 +84,12 @@ size_t AppearanceOf(const SceneObject& object) {
 }
 }
 
-// An object has one of these for each way in which it can fly apart. The first one has the pieces, which all throw.
+// An object has one of these for each way in which it can fly apart. Those without pieces throw the ones of the first.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>(); // which has started first
-    const bool hasPieces = figure || !createdGibs.empty();
-    if (!hasPieces && &first != this) return TakePiecesOf(first);
+    const CreateGibsOnDestroy& firstOfObject = *GetComponent<CreateGibsOnDestroy>(); // which has started already
+    const bool throwsOwnPieces = figure || !createdGibs.empty() || &firstOfObject == this;
+    if (!throwsOwnPieces) return TakePiecesOf(firstOfObject);
     if (figure) parts_ = PartsOf(*figure);
     PreparePools();
 }

@@ -8,6 +8,10 @@ namespace {
 constexpr float kPartOfTheWay = 0.7f; // so that it never reaches back into the gun
 constexpr float kLightLasts = 1.65f;  // times as long as the streak
 constexpr Vec2 kLightSize{3, 2};
+
+void Dim(SpriteRenderer& picture, Color atFirst, float progress) {
+    picture.color.a = atFirst.a * std::max(0.f, 1 - progress);
+}
 }
 
 void BulletDistortion::Created() {
@@ -43,15 +47,20 @@ void BulletDistortion::LateUpdate() {
         Fade();
 }
 
-// The streak grows behind the shot. The light at its head hangs on it, and must not be stretched along.
+// The streak grows behind the shot.
 void BulletDistortion::Follow() {
     SetPosition(followedObject->Position());
     Object().SetWorldRotation(followedObject->WorldRotation());
     const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
-    const Vec2 stretched{-length, Object().LocalScale().y}; // backward from the shot
-    Object().SetLocalScale({stretched.x, stretched.y, 1});
-    const bool isTooSmall = length <= 0.001f || std::abs(stretched.y) <= 0.001f; // to divide by
-    if (lightSpriteRenderer && !isTooSmall)
+    Object().SetLocalScale({-length, Object().LocalScale().y, 1}); // backward from the shot
+    if (lightSpriteRenderer) KeepSizeOfLight();
+}
+
+// The light hangs on the streak, and must not be stretched with it.
+void BulletDistortion::KeepSizeOfLight() const {
+    const Vec2 stretched = Object().LocalScale();
+    const bool canDivide = std::abs(stretched.x) > 0.001f && std::abs(stretched.y) > 0.001f;
+    if (canDivide)
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / stretched.x, kLightSize.y / stretched.y, 1});
 }
 
@@ -61,9 +70,8 @@ void BulletDistortion::Fade() {
     if (particleSystem) particleSystem->Stop();
     timeSinceObjectStopped += Time::Delta();
     const float progress = timeSinceObjectStopped / fadeTime; // at 1 the streak is gone, and its light at kLightLasts
-    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - progress);
-    if (lightSpriteRenderer)
-        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - progress / kLightLasts);
+    Dim(*spriteRenderer, initialColor, progress);
+    if (lightSpriteRenderer) Dim(*lightSpriteRenderer, initialLightColor, progress / kLightLasts);
     const bool isLightGone = progress > kLightLasts;
     const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
     if (isLightGone && !areParticlesLeft) Object().SetActive(false);

@@ -21,6 +21,7 @@ public:
 private:
     void LightUp();
     void Follow();
+    void KeepSizeOfLight() const;
     void Fade();
 
     Ref<SceneObject> followedObject;

@@ -40,9 +40,13 @@ void LightSource::CreateLight() {
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, numberOfPool);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = numberOfPool; // so it finds back
     DressLight(*ObjectPool::Get()->defaultPoolGroup.at(numberOfPool)->prefab);
-    needsLight = true;
+    needsLight = true; // so it gets another one if it loses this
+    BeginToPulse();
+}
+
+void LightSource::BeginToPulse() {
     initialScale = lightObject->LocalScale(); // around which it pulses
-    time = lightCycleDuration;                // a pulse is over, so that the next one begins
+    time = lightCycleDuration; // as if a pulse had just ended, so that `AdvancePulse` begins the next one
 }
 
 // The light still looks as it did when it faded with its last owner. This gives it the look that this one wants.
@@ -81,12 +85,16 @@ void LightSource::Update() {
 
 // Goes on with the pulse, and begins another one when it has ended. Returns 0 at its ends and 1 in its middle.
 float LightSource::AdvancePulse() {
-    time += Time::Delta();
-    if (time >= thisLightCycleDuration) {
-        time -= thisLightCycleDuration;
-        thisLightCycleDuration = Random(1 - lightCycleRandomness, 1.f) * lightCycleDuration;
-        if (thisLightCycleDuration <= 0) thisLightCycleDuration = 1;
-    }
+    time += Time::Delta(); // seconds since this pulse began
+    const bool hasEnded = time >= thisLightCycleDuration;
+    if (hasEnded) BeginNextPulse();
     return std::max(0.f, 1 - std::abs(2 * time / thisLightCycleDuration - 1));
+}
+
+// Each pulse has a length of its own.
+void LightSource::BeginNextPulse() {
+    time -= thisLightCycleDuration;
+    thisLightCycleDuration = Random(1 - lightCycleRandomness, 1.f) * lightCycleDuration;
+    if (thisLightCycleDuration <= 0) thisLightCycleDuration = 1;
 }
 COMPONENT(LightSource)

@@ -28,7 +28,9 @@ public:
 private:
     bool OwnsLight() const;
     void DressLight(const SceneObject& original);
+    void BeginToPulse();
     float AdvancePulse();
+    void BeginNextPulse();
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;

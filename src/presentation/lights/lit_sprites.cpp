@@ -10,7 +10,7 @@ constexpr std::string_view kPlain = "Sprites-Default";
 constexpr std::string_view kLit = "Sprites-Default-WithLighting"; // and more for those of enemies and heroes
 }
 
-// Gives a plain picture that lit material, or a lit one the plain material. All others, and lights, keep theirs.
+// Gives a plain picture the `lit` material, or takes it off again. Other materials stay, and lights are never lit.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     const std::string& name = picture.MaterialName();
     const bool wasPlain = name == kPlain, wasLit = name.starts_with(kLit);

@@ -165,17 +165,22 @@ void MusicManager::Start() {
     for (std::vector<ClipInfo>* clips : {&bossFightClips, &mainBossFightClips, &menuClips}) prepare(*clips);
 }
 
-// The title's music, a boss's or the book's: one of them plays.
 void MusicManager::Update() {
     if (IsForTrailers() && !IsRhythmGame()) userMusicVolume = 0; // a trailer gets its music later
+    PlayMusicOfMoment();
+    const bool isFightOver = bossFightStatus == BossFightStatus::None; // which has just been noted if the boss has died
+    if (isFightOver) StopTrack(*boss);
+}
+
+// The title's music, a boss's or the book's: one of them plays. The rhythm game has none for bosses.
+void MusicManager::PlayMusicOfMoment() {
+    const bool isBossFight = bossFightStatus != BossFightStatus::None && !IsRhythmGame();
     if (menuStatus == MenuStatus::Active)
         PlayMenuMusic();
-    else if (bossFightStatus != BossFightStatus::None && !IsRhythmGame())
+    else if (isBossFight)
         PlayBossMusic();
     else
         PlayGeneralMusic();
-    const bool isFightOver = bossFightStatus == BossFightStatus::None; // `PlayBossMusic` may just have ended it
-    if (isFightOver) StopTrack(*boss);
 }
 
 // Called as a run ends: its boss and combos are no longer heard.
@@ -189,15 +194,15 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins. A track with exit markers must end a frame earlier: then this stops it and returns
-// true. All others play until the caller stops them.
+// Called before other music begins. Returns true if a track with exit markers has to end first, a frame earlier.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
-    const bool needsFrameToEnd = clip && !clip->exitMarkers.empty();
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
-    if (!needsFrameToEnd || !isPlaying) return false;
-    StopTrack(emitter);
-    if (second) StopTrack(*second);
-    return true;
+    const bool endsFirst = isPlaying && clip && !clip->exitMarkers.empty();
+    if (endsFirst) {
+        StopTrack(emitter);
+        if (second) StopTrack(*second);
+    }
+    return endsFirst;
 }
 
 // Plays the title's music, except while the demo runs there. After the demo it begins anew.
@@ -220,11 +225,15 @@ void MusicManager::PlayBossMusic() {
     if (isRoomMusicEnding) return; // the boss's begins in the next frame
     StopTrack(*general);
     StopTrack(*fadingOut);
+    PlayBossTrack();
+    const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
+    if (hasBossDied) bossFightStatus = BossFightStatus::None; // on which `Update` stops his music
+}
+
+void MusicManager::PlayBossTrack() {
     ClipInfo* track = ChooseBossTrack();
     if (track && !IsPlayingTrack(*boss, *track)) BeginSilently(*boss, *track, EntryPointOf(*track));
     SetTrackVolume(*boss, Volume());
-    const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
-    if (hasBossDied) bossFightStatus = BossFightStatus::None; // on which `Update` stops his music
 }
 
 // Returns null in a book without such music. The very last boss of the story is a main boss on any page.
@@ -248,25 +257,24 @@ void MusicManager::PlayGeneralMusic() {
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
-// Goes over to the track that suits room and combo. A run begins with the one that the title asked for.
+// Goes over to the track that suits room and combo.
 void MusicManager::PlayTrackFor(int combo) {
     const bool isNarratorSpeaking = isMrScrivo;
     const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*CurrentRoom());
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
-    const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
-    if (isTrackAskedFor) {
-        BeginAtEntryPoint(tracks, PlayClip);
-        PlayClip = kNoTrack;
-    }
+    BeginTrackOfRun(tracks);
     ChangeTrackIfNeeded(tracks, TrackFor(combo, isInPencil));
 }
 
-// Begins the track with that number, without a cross-fade.
-void MusicManager::BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index) {
-    ClipInfo& track = tracks.at(size_t(index));
+// The title asks for the track with which the next run begins (`PlayClip`). That needs no cross-fade.
+void MusicManager::BeginTrackOfRun(std::vector<ClipInfo>& tracks) {
+    const bool isAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
+    if (!isAskedFor) return;
+    ClipInfo& track = tracks.at(size_t(PlayClip));
     BeginSilently(*general, track, EntryPointOf(track));
     StopTrack(*fadingOut);
-    playedClip = index;
+    playedClip = PlayClip;
+    PlayClip = kNoTrack;
 }
 
 // Changes to that track, unless it plays. During a cross-fade, and while the present track is to be kept, it waits.
@@ -278,11 +286,15 @@ void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index)
     const bool isCrossFading = fadeOutTimer >= 0;
     const bool hasToWait = isCrossFading || delaySoundtrackChange || !CanJoinInNow(wanted);
     if (hasToWait) return;
-    if (general->IsPlaying())
-        CrossFadeTo(wanted);
-    else
-        BeginSilently(*general, wanted, 0);
+    ChangeTo(wanted);
     playedClip = existing;
+}
+
+void MusicManager::ChangeTo(ClipInfo& track) {
+    if (general->IsPlaying())
+        CrossFadeTo(track);
+    else
+        BeginSilently(*general, track, /*milliseconds=*/0);
 }
 
 // The next track joins in where the present one is. In some places that sounds wrong, but a secret room never waits.
@@ -313,13 +325,15 @@ void MusicManager::CrossFadeTo(ClipInfo& next) {
 
 // Keeps a combo that has ended for a moment, so that the music doesn't drop at once.
 void MusicManager::RememberCombo(int combo) {
-    if (combo >= recentCombo) {
-        recentCombo = std::min(combo, kComboOfFullSwell);
+    const int heard = std::min(combo, kComboOfFullSwell); // a longer one isn't louder
+    if (heard >= recentCombo) {
+        recentCombo = heard;
         recentComboTime = 0;
         return;
     }
     recentComboTime += Time::UnscaledDelta();
-    if (recentComboTime >= kSwellMemory) recentCombo = 0; // the next frame notes that of now
+    const bool isForgotten = recentComboTime >= kSwellMemory;
+    if (isForgotten) recentCombo = 0; // so that the next frame notes that of now
 }
 
 // During a cross-fade the old track grows fainter as the new one grows louder.

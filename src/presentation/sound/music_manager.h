@@ -58,15 +58,18 @@ public:
     void Update() override;
 
 private:
+    void PlayMusicOfMoment();
     void PlayMenuMusic();
     void PlayBossMusic();
+    void PlayBossTrack();
     ClipInfo* ChooseBossTrack();
     void PlayGeneralMusic();
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
     void PlayTrackFor(int combo);
-    void BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index);
+    void BeginTrackOfRun(std::vector<ClipInfo>& tracks);
     void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
     bool CanJoinInNow(const ClipInfo& next) const;
+    void ChangeTo(ClipInfo& track);
     void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);

@@ -45,7 +45,8 @@ void PlaySoundOnButtonAction::Update() {
     if (!anim) return;
     const bool hasAnotherSounded = GameMaster::gm->buttonOnSelectTimer >= 0;
     const bool hasJustAppeared = !wasActive;
-    if (BeginsToLookSelected() && IsPlayerChoosing() && !hasJustAppeared && !hasAnotherSounded) PlaySelectSound();
+    const bool isChosen = BeginsToLookSelected() && IsPlayerChoosing();
+    if (isChosen && !hasJustAppeared && !hasAnotherSounded) PlaySelectSound();
     wasInTransition = anim->InTransition();
     wasActive = true;
 }

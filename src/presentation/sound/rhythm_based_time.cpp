@@ -24,13 +24,19 @@ constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// In the rhythm game the effects are fainter than the music by a fixed factor, so that the beat is heard through a
-// fight. Their own slider only counts when one of the two is at 0.
+// In the rhythm game the effects are fainter than the music by a fixed factor, so that the beat is heard in a fight.
 float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
-    if (effects == 0 || music == 0) return effects;
+    const bool isOneMuted = effects == 0 || music == 0;
+    if (isOneMuted) return effects; // only then their own slider counts
     return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
+}
+
+void KeepEffectsBelowMusic(bool isHeard) {
+    const float musicSlider = GameMaster::gm->musicManager->userMusicVolume;
+    const float effectsSlider = GameOptions::FindInstance()->userSoundModifier;
+    SoundEventEmitter::userSoundVolume = isHeard ? EffectsVolumeBelowMusic(musicSlider, effectsSlider) : 0;
 }
 
 bool IsAnyHeroInCombo() {
@@ -59,24 +65,26 @@ void RhythmBasedTime::Update() {
     if (isOn != wasRhythmBased_) SwitchMode(isOn);
     if (!isOn) return;
 
-    const MusicManager& music = *GameMaster::gm->musicManager;
-    const float volume = EffectsVolumeBelowMusic(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
-    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0; // a game in the background is silent
-    FollowBeat(*music.GetActiveMusicEmitter());
+    KeepEffectsBelowMusic(/*isHeard=*/data->hasFocus); // a game in the background is silent
+    FollowBeat(*GameMaster::gm->musicManager->GetActiveMusicEmitter());
 }
 
 // Sets the game's speed and the grid by where the music is now. The game is fastest on the beat.
 void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
-    const bool hasBegunAnew = position < lastPosition_ || position == 0;
-    lastPosition_ = position;
-    const std::vector<int>& beats = BeatsOfPage();
-    currentBeat = FindBeat(position, beats, /*first=*/hasBegunAnew ? 0 : currentBeat);
-    const int sinceBeat = position - beats[size_t(currentBeat)]; // below 0 while it is coming
+    GoToBeatAt(position);
+    const int sinceBeat = position - BeatsOfPage()[size_t(currentBeat)]; // below 0 while it is coming
     beatProximity = ProximityOf(sinceBeat);
     GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
     const bool hasSounded = sinceBeat > 0;
     ShowGrid(hasSounded ? currentBeat + 1 : currentBeat);
+}
+
+// Searches on from the beat of the last frame, or from the first one when the track has begun anew.
+void RhythmBasedTime::GoToBeatAt(int position) {
+    const bool hasBegunAnew = position < lastPosition_ || position == 0;
+    lastPosition_ = position;
+    currentBeat = FindBeat(position, BeatsOfPage(), /*first=*/hasBegunAnew ? 0 : currentBeat);
 }
 
 const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {

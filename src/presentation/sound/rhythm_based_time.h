@@ -25,6 +25,7 @@ public:
 private:
     void SwitchMode(bool isOn);
     void FollowBeat(const SoundEventEmitter& music);
+    void GoToBeatAt(int position);
     const std::vector<int>& BeatsOfPage() const;
     int FindBeat(int position, const std::vector<int>& beats, int first) const;
     float ProximityOf(int sinceBeat) const;

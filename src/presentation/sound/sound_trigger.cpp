@@ -47,6 +47,15 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     return emitter;
 }
 
+SoundTrigger& SharedTrigger() {
+    static Ref<SoundTrigger> shared;
+    if (!shared) {
+        shared = SceneObject::Make("SoundTriggerUI")->AddComponent<SoundTrigger>();
+        KeepAcrossScenes(shared->Object());
+    }
+    return *shared;
+}
+
 // A build for mixing sounds leaves their volume alone.
 bool IsMixingBuild() {
     const Ref<GameData> profile = GameData::FindInstance();
@@ -60,7 +69,7 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     const bool isLimitGiven = limit >= 1;
     Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], isLimitGiven ? limit : kUsualLimit);
     emitter->name = Name();
-    if (source) emitter->SetPosition(source->Position());
+    if (source) emitter->SetPosition(source->Position()); // else it sounds from where the emitter was last
 
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
@@ -78,20 +87,16 @@ float SoundTrigger::VolumeInGame() const {
 bool SoundTrigger::IsHeard() const {
     const bool hasSound = GameMaster::useAudioMiddleware && !eventPath.empty();
     const bool wouldDrownOthers = Name() == kDrownsOthers;
-    const bool areUnfinishedHeard = DeveloperTools::disableNonEventSounds; // whatever that option is called
+    const bool areUnfinishedHeard = DeveloperTools::disableNonEventSounds; // which lets them be heard, despite its name
     return hasSound && !wouldDrownOthers && (!isWIPSound || areUnfinishedHeard);
 }
 
-// Plays a sound that has no trigger of its own in the content: one shared trigger takes its path for this moment.
+// Plays a sound that has no trigger of its own in the content.
 void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
-    static Ref<SoundTrigger> shared;
-    if (!shared) {
-        shared = SceneObject::Make("SoundTriggerUI")->AddComponent<SoundTrigger>();
-        KeepAcrossScenes(shared->Object());
-    }
-    shared->eventPath = eventPath;
-    shared->eventVolume = volume;
-    shared->Play();
+    SoundTrigger& trigger = SharedTrigger();
+    trigger.eventPath = eventPath;
+    trigger.eventVolume = volume;
+    trigger.Play();
 }
 
 // Destroys all emitters, also those that still play. Those that are needed are made anew.

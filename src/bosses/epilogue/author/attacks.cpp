@@ -48,7 +48,7 @@ constexpr SpikeOdds kOddsOfVeryFirst{8, 1}, kOddsOfOthers{5, 6};
 
 constexpr float kBetweenTaunts = 7; // seconds
 constexpr int kTauntsInVisit = 5;
-constexpr int kEnemiesInFirstVisit = 10, kMoreInNextVisit = 5;
+constexpr int kEnemiesAfterFirstPhase = 10, kEnemiesAfterSecondPhase = 15;
 
 const std::vector<Ref<PlatformerCharacter2D>>& HeroesAlive() {
     return SessionData::FindInstance()->alivePlayers;
@@ -78,6 +78,13 @@ float DistanceToHero(const Ref<SceneObject>& spike) {
     const auto hero = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(spike));
     return std::abs(spike->Position().x - hero->GetComponent<PositionHistory>()->GetPosition(0.1f).x);
 }
+
+// Returns whether the spike rises: by lot, and always near a hero.
+bool RollsToRise(const Ref<SceneObject>& spike, const SpikeOdds& odds) {
+    const bool isDrawn = Random(0, odds.oneIn) == 1; // one of so many numbers
+    const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
+    return isDrawn || isNearHero;
+}
 }
 
 // The fight begins with chaos, which he calls while nobody can hurt him.
@@ -99,7 +106,7 @@ void Author::StateChaosAttack::Update() {
     for (size_t i = 0; i < activeChaosParticles; ++i)
         if (IsInTheAir(i)) Fly(i, time);
     if (AreHeroesProtected()) Protect(time);
-    if (After(kDrainAt)) machine.BeginFight();
+    if (AfterOnce(kDrainAt)) machine.BeginFight(); // from now on a fight that is meant to be lost drains the heroes
     if (After(kChaosLasts)) Shift<StateActive1>();
 }
 
@@ -152,30 +159,34 @@ float Author::StateChaosAttack::SpeedAt(float time) {
     return std::max(kMoreEachSecond * time, kAtFirst);
 }
 
-// The particles circle evenly spread, and faster and faster. Before ten seconds are over, all of them hunt the heroes.
+// The particles circle evenly spread, and faster and faster.
 void Author::StateChaosAttack::Circle(size_t index, float time) const {
     const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
     const float placeInRing = float(index) * 2 * kPi / float(chaos.size());
-    const float turnOfRing = time * std::min(time, 10.f); // radians
+    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
+    const float turnOfRing = time * meanSpeed;
     const float angle = placeInRing + turnOfRing;
     const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
     const Vec2 place = centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius;
     MoveToward(chaos[index]->Object(), place, SpeedAt(time));
 }
 
-// The particles are dealt out to the heroes in turn. One that reaches its hero hits him, or bursts on his bubble.
+// The particles are dealt out to the heroes in turn.
 void Author::StateChaosAttack::Hunt(size_t index, float time) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
     const Vec2 target = hunted->playerCenter->Position();
-    const bool hasReached = (target - particle.Position()).Length() < ReachAt(time);
-    if (hasReached && AreHeroesProtected()) {
-        Effects::Show(machine.particleShieldHit, particle.Position());
-        particle.Object().SetActive(false);
-    } else if (hasReached) {
+    const bool hasReachedHero = (target - particle.Position()).Length() < ReachAt(time);
+    if (hasReachedHero && AreHeroesProtected())
+        BurstOnBubble(particle);
+    else if (hasReachedHero)
         Hit(index, *hunted);
-    }
     MoveToward(particle.Object(), target, SpeedAt(time));
+}
+
+void Author::StateChaosAttack::BurstOnBubble(const ParticleSystem& particle) const {
+    Effects::Show(machine.particleShieldHit, particle.Position());
+    particle.Object().SetActive(false);
 }
 
 // Returns how near to a hero a particle must come. After a while nobody can run away from it any longer.
@@ -185,17 +196,16 @@ float Author::StateChaosAttack::ReachAt(float time) {
     return time > kCannotMissAt ? kCannotMiss : kTouch;
 }
 
-// The particle clings to the hero whom it has hunted. The first one on each hero marks his health bar, and all others
-// die away. Every third one hurts, and then all heroes alike.
+// The particle clings to the hero whom it has hunted. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
-    ParticleSystem& particle = *machine.chaosAttackParticles[index];
-    Effects::Show(machine.particleChaosHit, particle.Position());
-    particle.Object().SetParent(hunted.Object());
+    const Ref<ParticleSystem>& particle = machine.chaosAttackParticles[index];
+    Effects::Show(machine.particleChaosHit, particle->Position());
+    particle->Object().SetParent(hunted.Object());
     const bool isFirstOnHero = index < HeroesAlive().size(); // they are dealt out to the heroes in turn
     if (isFirstOnHero)
         MarkHealthBar(hunted);
     else
-        particle.Stop();
+        particle->Stop(); // one that is seen on him is enough
     const bool hurts = index % kEveryNthHurts == 0;
     if (hurts) machine.HurtHeroes(kChaosDamage);
 }
@@ -287,11 +297,11 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// These spikes are his beam.
+// Called as he begins his beam. (What rises from the floor is StateVerticalSpikes.)
 void Author::StateSpikes::OnEnter(State* previousState) {
     machine.delayStateChanges = true; // until OnLeave
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
-    if (isSecondPhase) ShortenDelay(); // also for the later phases
+    if (isSecondPhase) ShortenDelay(); // and it stays so in the later phases
     AimBeam();
 }
 
@@ -340,22 +350,21 @@ void Author::StateSpikes::OnLeave(State*) {
 
 // Lets spikes rise from the floor. The attack lasts until the last one that was raised is hidden again.
 void Author::StateVerticalSpikes::OnEnter(State*) {
-    const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
     chosenSpikeAnimator = nullptr;
-    for (const Ref<SceneObject>& spike : spikes)
-        if (RollsToRise(spike)) chosenSpikeAnimator = RaiseSpike(*spike);
+    RaiseSpikesByLot();
     const bool hasNoneRisen = !chosenSpikeAnimator;
-    if (hasNoneRisen) chosenSpikeAnimator = RaiseSpike(*std::ranges::min(spikes, {}, DistanceToHero));
+    if (hasNoneRisen)
+        chosenSpikeAnimator = RaiseSpike(*std::ranges::min(machine.verticalSpikesGameObjects, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
 }
 
-// Returns whether the spike rises: by lot, and always near a hero. The very first one of the fight has smaller odds.
-bool Author::StateVerticalSpikes::RollsToRise(const Ref<SceneObject>& spike) {
-    const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
-    firstSpikes = false;
-    const bool isDrawn = Random(0, odds.oneIn) == 1;
-    const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
-    return isDrawn || isNearHero;
+// `chosenSpikeAnimator` is that of the last one in the end.
+void Author::StateVerticalSpikes::RaiseSpikesByLot() {
+    for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
+        const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
+        firstSpikes = false; // only the very first spike of the fight rises more seldom
+        if (RollsToRise(spike, odds)) chosenSpikeAnimator = RaiseSpike(*spike);
+    }
 }
 
 void Author::StateVerticalSpikes::Update() {
@@ -369,11 +378,11 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
 
 // After each of the first two phases the author steps back and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
+    ++enableTimesCounter; // how often he has done so
     machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = false; // he can't be hit anyway while his figure is hidden
+    machine.damageableObject->isInvulnerable = false; // nobody can hit him anyway until his figure is back
     ChooseNextPhase(previousState);
     started = false; // Update sends the waves when he is gone
-    ++enableTimesCounter;
     BeginTaunts();
 }
 
@@ -398,13 +407,12 @@ void Author::StateSpawning::Update() {
     if (areWavesOver) machine.ReturnToPhase(); // to the next one, which OnEnter has chosen
 }
 
-// After the second phase more enemies come than after the first.
 void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    const int earlierVisits = enableTimesCounter - 1; // OnEnter has counted this one, too
-    spawner.trapEnemies = kEnemiesInFirstVisit + kMoreInNextVisit * earlierVisits;
+    const bool isAfterFirstPhase = enableTimesCounter == 1;
+    spawner.trapEnemies = isAfterFirstPhase ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
     spawner.Object().SetActive(true);
 }
 

@@ -41,8 +41,9 @@ GameData::StoryVariant CurrentStory() {
 void MrScrivo_MainBossStateMachine::Start() {
     FindParts(); // which his states use
     AddStates();
-    BossStateMachine2::Start(); // enters the first state
-    ScaleHealth(); // again, so a second hero and the rhythm mode change his health more than that of other bosses
+    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
+    BossStateMachine2::Start();            // enters the first state
+    ScaleHealth(); // a second time: two heroes, or the rhythm mode, change his health more than that of other bosses
     BeginTalk();
     PrepareTablet();
     mrScrivoWavePointsSpawner->Spawn(); // its enemies wait until he sends them
@@ -74,9 +75,8 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
-// The host names a state by its place in this order, so both devices need the same one.
+// The host names a state by its place in this order, so both devices need the same one. The shots are the last.
 void MrScrivo_MainBossStateMachine::AddStates() {
-    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
     Add<StateCutscene>(*this);
@@ -95,7 +95,7 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     AddShots();
 }
 
-// The aimed shot (StateShooting) comes from his own gun, and the other one from the ring.
+// He has two attacks with guns: the aimed shot (StateShooting) from his own one, and the ring's (StateShooting2).
 void MrScrivo_MainBossStateMachine::AddShots() {
     const Volleys aimedShot{.firearms = {centerFirearm},
                             .minNumBulletsInRow = 1, // volley
@@ -111,14 +111,17 @@ void MrScrivo_MainBossStateMachine::AddShots() {
     Add<StateShooting2>(*this, ringShot);
 }
 
-// His states say what he does. Besides that, each frame of his life has these steps.
+// His states say what he does. The end begins with his death, whatever the last one has asked for.
 void MrScrivo_MainBossStateMachine::Update() {
     const bool isDead = damageableObject->isDead;
-    const bool hasEndBegun = isDefeated;           // StateEnd notes it
-    if (isDead && !hasEndBegun) Shift<StateEnd>(); // whatever the last state has asked for
-    BossStateMachine2::Update();                   // runs the states
-    if (isDead) return;
+    const bool hasEndBegun = isDefeated; // StateEnd notes it
+    if (isDead && !hasEndBegun) Shift<StateEnd>();
+    BossStateMachine2::Update(); // runs the states
+    if (!isDead) UpdateBesideStates();
+}
 
+// What goes on while he lives, whatever state he is in.
+void MrScrivo_MainBossStateMachine::UpdateBesideStates() {
     SurviveUntilShield();
     if (HasFightBegun()) CloseInCamera();
     ShowAndTurnRing();
@@ -142,8 +145,7 @@ void MrScrivo_MainBossStateMachine::ShowAndTurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// The balloon has his words. It waits for the cutscene of the second fight, and beside the tablet it would be half in
-// the picture.
+// The balloon has his words. Beside the tablet it would be half in the picture.
 void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
     const Ref<SceneObject> balloon = bgrTxtGameObject;
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
@@ -153,35 +155,39 @@ void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
     balloon->SetActive(!isTabletShown && !waitsForCutscene);
 }
 
-// During the fight the camera's borders slowly close in on him, from the left, the right and below. On a narrow screen
-// they give way to a hero, who would otherwise leave the picture.
+// During the fight the camera's borders slowly close in on him, from the left, the right and below.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
-    // Where the borders stop.
-    float leftBorder = Position().x + kViewLeft;
-    float rightBorder = Position().x + kViewRight;
-    const float bottomBorder = Position().y + kViewBottom;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        leftBorder = std::min(leftBorder, hero->Position().x + kViewBeyondBorder);
-        rightBorder = std::max(rightBorder, hero->Position().x - kViewBeyondBorder);
-    }
+    const View view = ClosestView();
     const float step = kViewCloses * Time::Delta();
     Vec3& bottomLeft = GameMaster::mainCamera->_min;
     Vec3& topRight = GameMaster::mainCamera->_max;
-    bottomLeft = {std::min(bottomLeft.x + step, leftBorder), std::min(bottomLeft.y + step, bottomBorder), 0};
-    topRight = {std::max(topRight.x - step, rightBorder), topRight.y, 0};
+    bottomLeft = {std::min(bottomLeft.x + step, view.left), std::min(bottomLeft.y + step, view.bottom), 0};
+    topRight = {std::max(topRight.x - step, view.right), topRight.y, 0};
 }
 
-// The first fight is meant to be lost: it takes some of the heroes' health again and again.
+// Returns where the borders stop. On a narrow screen they give way to a hero, who would otherwise leave the picture.
+MrScrivo_MainBossStateMachine::View MrScrivo_MainBossStateMachine::ClosestView() const {
+    View view{
+        .left = Position().x + kViewLeft, .right = Position().x + kViewRight, .bottom = Position().y + kViewBottom};
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        view.left = std::min(view.left, hero->Position().x + kViewBeyondBorder);
+        view.right = std::max(view.right, hero->Position().x - kViewBeyondBorder);
+    }
+    return view;
+}
+
+// The first fight of the story is meant to be lost: it takes some of the heroes' health again and again.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
-    storyDamageDeltaTime -= Time::Delta(); // until the next time
+    storyDamageDeltaTime -= Time::Delta(); // seconds until the next time
+    // Who has lost it once is protected from then on, and the harder modes have no story.
     const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
-    if (!HasFightBegun() || !isMeantToBeLost || storyDamageDeltaTime >= 0) return;
+    const bool isTimeToDrain = HasFightBegun() && isMeantToBeLost && storyDamageDeltaTime < 0;
+    if (!isTimeToDrain) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// Begins a second fight, or a replay of it, in its own way. That is asked in each frame, because a client may hear of
-// the host's story only after he has begun to talk.
+// Called in each frame, because a client may hear of the host's story only after he has begun to talk.
 void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
@@ -228,12 +234,9 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// Called when his room goes, whoever has won. Heroes and camera are then as they were before it. Nothing of what other
-// bosses do at this moment is wanted here.
+// Called when his room goes, whoever has won. What other bosses do at this moment isn't wanted here.
 void MrScrivo_MainBossStateMachine::Destroyed() {
-    const bool hasFought = bool(player); // he takes a target as he starts
-    const bool isProgramEnding = !SessionData::FindInstance();
-    if (!hasFought || isProgramEnding) return;
+    if (!HasToCleanUp()) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost
     RemoveWhatHangsOnHeroes();
     ReleaseCamera();
@@ -284,8 +287,7 @@ void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
     mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
 }
 
-// His health bar slides in, or is gone at once. Its own animator hides it, so the HUD's part for bosses is on in either
-// case.
+// His health bar slides in, or is gone at once. Only its own animator hides it, so the HUD's part for bosses is on.
 void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     const Ref<HealthBar> bar = damageableObject->healthBar;
     if (!bar) return;

@@ -122,8 +122,10 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
+        void BeginToFall();
         void EndAttacks() const;
         void Burst();
+        void GoOnAfterBurst();
         void DeadGraphicChange();
         void SpeakAndFade();
         void ContinueLastWords(const Animator& beatenMan);
@@ -138,6 +140,10 @@ public:
         int shootingCount = 3, actualShootingCount = 0; // a series ends when the second exceeds the first
 
         void OnEnter(State* previousState) override;
+        void Update() override;
+        virtual double HealthAtEnd() const { return 0; } // of the phase, as a share of his full health
+        virtual void EndPhase();
+        virtual void ChooseAttack() {}
         template <class... S> bool CameFrom() const { return (... || dynamic_cast<const S*>(prevState)); }
         bool IsSeriesOver() const { return actualShootingCount > shootingCount; }
         bool IsIdle(float partOfClip = -1) const;
@@ -152,13 +158,17 @@ public:
     struct StateActive1 : Hub {
         using Hub::Hub;
         void OnEnter(State* previousState) override;
-        void Update() override;
+        double HealthAtEnd() const override { return 0.72; }
+        void ChooseAttack() override;
+        void GoOnWithShots();
+        void ComeForward() const;
         void OnLeave(State* nextState) override;
     };
     struct StateActive2 : Hub {
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
-        void Update() override;
+        double HealthAtEnd() const override { return 0.34; }
+        void ChooseAttack() override;
         void GoOnAfterBeam();
         void GoOnWithShots();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
@@ -166,9 +176,11 @@ public:
     struct StateActive3 : Hub {
         using Hub::Hub;
         void OnEnter(State* previousState) override;
-        void Update() override;
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Short); }
-        void GoToShield();
+        double HealthAtEnd() const override { return 0.11; }
+        void EndPhase() override;
+        void ChooseAttack() override;
+        void GoOnWithShots();
     };
     struct StateActive4 : Hub {
         using Hub::Hub;
@@ -190,6 +202,7 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
+        void SendOutDrones() const;
         std::vector<Ref<SceneObject>>& Drones() const;
         void EquipDrone(SceneObject& drone) const;
         void HastenDrones() const;
@@ -222,6 +235,7 @@ public:
         void Hunt(size_t index, float time) const;
         static float SpeedAt(float time);
         static float ReachAt(float time);
+        void BurstOnBubble(const ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
 
         void Protect(float time);
@@ -259,10 +273,10 @@ public:
         Ref<Animator> chosenSpikeAnimator; // of the last one that was raised
         bool firstSpikes = true;           // none has been drawn yet
 
+        void RaiseSpikesByLot();
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
-        bool RollsToRise(const Ref<SceneObject>& spike);
     };
     struct StateSpawning : Own {
         using Own::Own;
@@ -297,8 +311,13 @@ private:
     void PrepareTablet();
 
     // The steps of a frame.
+    void UpdateBesideStates();
     void SurviveUntilShield() const;
     void CloseInCamera() const;
+    struct View {
+        float left, right, bottom;
+    };
+    View ClosestView() const;
     void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();

@@ -14,7 +14,6 @@
 namespace {
 using Author = MrScrivo_MainBossStateMachine;
 
-constexpr double kPhase1Until = 0.72, kPhase2Until = 0.34, kPhase3Until = 0.11;      // of his health
 constexpr float kTimeToFire = 1, kTimeAfterShooting = 0.7f, kTimeAfterShield = 1.5f; // seconds
 constexpr int kSpikeSeries = 2;
 
@@ -31,6 +30,21 @@ template <class S> bool Is(const StateMachineComponent::State* state) {
 void Author::Hub::OnEnter(State* previousState) {
     prevState = previousState;
     machine.animator->SetBool("Visible", true);
+}
+
+// Called in each frame between two attacks of the first three phases. The last one has an Update of its own.
+void Author::Hub::Update() {
+    if (!Decides()) return;
+    const bool isPhaseOver = double(machine.HealthShare()) < HealthAtEnd();
+    if (isPhaseOver)
+        EndPhase();
+    else
+        ChooseAttack();
+}
+
+// After the first two phases his creatures come.
+void Author::Hub::EndPhase() {
+    machine.Choose<StateSpawning>();
 }
 
 // True when his figure stands idle, and has played more than that part of its animation for it.
@@ -59,10 +73,10 @@ void Author::Hub::GoOnWithRing() {
         ContinueSeries<StateShooting2>();
 }
 
-// Called on the way into an attack. The ring of guns is shown only for its own one, StateShooting2.
+// Called on the way into an attack.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
-    machine.isShooting2 = Is<StateShooting2>(attack);
-    const bool beginsSeries = attack != prevState;
+    machine.isShooting2 = Is<StateShooting2>(attack); // for which the ring of guns is shown
+    const bool beginsSeries = attack != prevState;    // the attack before
     if (beginsSeries) DrawLengthOfSeries(attack, ringSeries);
 }
 
@@ -76,36 +90,35 @@ void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries)
         shootingCount = Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, all but the length of the next series of shots
-// has been settled already.
+// Called at the beginning of the first phase, and whenever he comes back here from an attack.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
+    ComeForward();
+    const bool isWithinSeries = CameFrom<StateShooting>();
+    if (!isWithinSeries) shootingCount = Random(3, 6); // the length of the next one
+}
+
+// The figure that fights takes the place of the one that talks. After the first time all this is so already.
+void Author::StateActive1::ComeForward() const {
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
-    const bool isWithinSeries = CameFrom<StateShooting>();
-    if (!isWithinSeries) shootingCount = Random(3, 6);
     machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
-// The first phase: the beam, a few aimed shots, a teleport. Each attack comes back here, and what he did last decides
-// what comes next. No other state leads here.
-void Author::StateActive1::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase1Until;
-    if (isPhaseOver) {
-        machine.Choose<StateSpawning>();
-    } else if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) {
-        machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes>()) {
+// The first phase: the beam (StateSpikes), a few aimed shots, a teleport. What he did last decides what comes next.
+void Author::StateActive1::ChooseAttack() {
+    if (CameFrom<StateSpikes>()) return ContinueSeries<StateShooting>();
+    if (CameFrom<StateShooting>()) return GoOnWithShots();
+    if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) machine.Choose<StateSpikes>();
+}
+
+void Author::StateActive1::GoOnWithShots() {
+    if (IsSeriesOver())
+        EndSeriesWith<StateTeleporting>();
+    else if (machine.HasWaited(kTimeToFire))
         ContinueSeries<StateShooting>();
-    } else if (CameFrom<StateShooting>()) {
-        if (IsSeriesOver())
-            EndSeriesWith<StateTeleporting>();
-        else if (machine.HasWaited(kTimeToFire))
-            ContinueSeries<StateShooting>();
-    }
 }
 
 void Author::StateActive1::OnLeave(State* nextState) {
@@ -122,22 +135,13 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Each
-// attack comes back here, and what he did last decides what comes next.
-void Author::StateActive2::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    if (isPhaseOver) {
-        machine.Choose<StateSpawning>();
-    } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
-        if (IsIdle(/*partOfClip=*/0.8f)) machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes>()) {
-        GoOnAfterBeam();
-    } else if (CameFrom<StateShooting>()) {
-        GoOnWithShots();
-    } else if (CameFrom<StateShooting2>()) {
-        GoOnWithRing();
-    }
+// The second phase: the beam, aimed shots, then a teleport or a long series from the ring (StateShooting2).
+void Author::StateActive2::ChooseAttack() {
+    if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
+    if (CameFrom<StateShooting>()) return GoOnWithShots();
+    if (CameFrom<StateShooting2>()) return GoOnWithRing();
+    const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting, StateStory>() && IsIdle(/*partOfClip=*/0.8f);
+    if (isTimeForBeam) machine.Choose<StateSpikes>();
 }
 
 // The first beam is followed by the ring at once, and all later ones by aimed shots.
@@ -150,9 +154,9 @@ void Author::StateActive2::GoOnAfterBeam() {
         GoOnWithShots();
 }
 
-// Called after the beam and after each aimed shot of the series that follows it.
+// Called after the beam and after each aimed shot. The series is one shot shorter than those that ask IsSeriesOver.
 void Author::StateActive2::GoOnWithShots() {
-    const bool hasMoreShots = actualShootingCount < shootingCount; // one fewer than IsSeriesOver would allow
+    const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
         ContinueSeries<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
@@ -165,27 +169,23 @@ void Author::StateActive3::OnEnter(State* previousState) {
     if (!CameFrom<StateShooting>()) shootingCount = Random(2, 4);
 }
 
-// The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring. As in the others, what
-// he did last decides what comes next, and no other state leads here.
-void Author::StateActive3::Update() {
-    if (!Decides()) return;
-    const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
-    if (isPhaseOver) {
-        GoToShield();
-    } else if (CameFrom<StateShooting2>()) {
-        GoOnWithRing();
-    } else if (CameFrom<StateSpawning, StateTeleporting>()) {
-        if (IsIdle(/*partOfClip=*/0.2f)) machine.Choose<StateSpikes>();
-    } else if (CameFrom<StateSpikes, StateShooting>()) {
-        if (IsSeriesOver())
-            TeleportOrUseRing();
-        else
-            ContinueSeries<StateShooting>();
-    }
+// The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring (StateShooting2).
+void Author::StateActive3::ChooseAttack() {
+    if (CameFrom<StateShooting2>()) return GoOnWithRing();
+    if (CameFrom<StateSpikes, StateShooting>()) return GoOnWithShots();
+    const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting>() && IsIdle(/*partOfClip=*/0.2f);
+    if (isTimeForBeam) machine.Choose<StateSpikes>();
 }
 
-// The phase is over. He raises his shield at the centre, and teleports there first if he is elsewhere.
-void Author::StateActive3::GoToShield() {
+void Author::StateActive3::GoOnWithShots() {
+    if (IsSeriesOver())
+        TeleportOrUseRing();
+    else
+        ContinueSeries<StateShooting>();
+}
+
+// He raises his shield at the centre, and teleports there first if he is elsewhere.
+void Author::StateActive3::EndPhase() {
     machine.damageableObject->isInvulnerable = true; // until the shield has fallen
     const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
     const bool isAtCentre = way.Length() <= 1;
@@ -197,8 +197,7 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
-// attack comes the beam (StateSpikes), for which he must stand idle. What he did last decides, as in the other phases.
+// The last phase. After a teleport or a series of one attack he stands idle, and then comes the beam (StateSpikes).
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) return BeginPhase();
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
@@ -214,7 +213,8 @@ void Author::StateActive4::BeginPhase() {
     if (hasRecovered) Shift<StateVerticalSpikes>();
 }
 
-// If he stood idle at once, a series that is over would bring the beam again. But his figure has to recover first.
+// Another attack begins at once, while his figure still recovers from the beam. Should it stand idle already, a series
+// that is over brings the beam again.
 void Author::StateActive4::GoOnAfterBeam() {
     const bool repeatsBeam = IsSeriesOver() && IsIdle();
     if (repeatsBeam)
@@ -223,8 +223,7 @@ void Author::StateActive4::GoOnAfterBeam() {
         BeginAnyAttack();
 }
 
-// Spikes from the floor always end with an aimed shot, so his last state doesn't say that he used them. That is noted
-// in `verticalSpikes`.
+// Spikes from the floor end with an aimed shot, so that his last state doesn't say that he used them.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
     if (verticalSpikes)
@@ -233,8 +232,7 @@ void Author::StateActive4::RepeatAttack() {
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets. Two players may
-// see different attacks: in this phase each device chooses for itself.
+// Begins one of four attacks by lot, which each device draws for itself. All but the teleport begin a series.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -246,15 +244,15 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long);
-    verticalSpikes = Is<StateVerticalSpikes>(nextState); // RepeatAttack asks for it
+    PrepareFor(nextState, RingSeries::Long); // draws the length of all other series
+    verticalSpikes = Is<StateVerticalSpikes>(nextState);
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
-    const bool wasAtCentre = Is<StateActive3>(previousState); // or else he has teleported here since his last shots
-    if (wasAtCentre) DestroyBossAmmo();
+    const bool wasAtCentre = Is<StateActive3>(previousState);
+    if (wasAtCentre) DestroyBossAmmo(); // or else he has teleported here since his last shots
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();
 }
@@ -267,10 +265,14 @@ void Author::StateShielded::EnableShield() {
     dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
+    SendOutDrones();
+    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
+}
+
+void Author::StateShielded::SendOutDrones() const {
     DroneRing::SendOut(Drones(), kDroneRadius);
     HastenDrones();
     for (const Ref<SceneObject>& drone : Drones()) EquipDrone(*drone);
-    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
 std::vector<Ref<SceneObject>>& Author::StateShielded::Drones() const {
@@ -302,11 +304,10 @@ void Author::StateShielded::Update() {
     if (isTimeToFire) Shift<StateDroneShooting>();
 }
 
-// Called when the last drone is gone. He can be hurt again, and the last phase begins. The picture of the shield fades
-// by itself then.
+// Called when the last drone is gone. The last phase begins, in which he can be beaten.
 void Author::StateShielded::LoseShield() {
     shieldActive = false;
-    machine.isAfterShield = true; // so he can be beaten from now on
+    machine.isAfterShield = true;
     machine.damageableObject->isInvulnerable = false;
     machine.stateInactive = &typeid(StateActive4);
     Shift<StateActive4>();
@@ -315,7 +316,7 @@ void Author::StateShielded::LoseShield() {
 // Called before each volley of the drones, after which he comes back, and when the last of them is gone.
 void Author::StateShielded::OnLeave(State* nextState) {
     const Ref<HealthBar> bar = machine.damageableObject->healthBar;
-    if (bar) bar->HealthRegen(false); // the sign that he heals is shown only until the first volley
+    if (bar) bar->HealthRegen(false); // the sign that he heals only announces it, until the first volley
     const bool isShieldLost = !Is<StateDroneShooting>(nextState);
     if (isShieldLost) BurstShield();
 }

@@ -145,11 +145,10 @@ void Author::StateStory::OnEnter(State* previousState) {
     const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
     GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
     if (isStartOfFight) machine.ShowBar(false);
-    if (AreHeroesProtected()) TieLinesToHeroes();
+    if (AreHeroesProtected()) TieLinesToHeroes(); // along which their protection comes when the chaos does
 }
 
-// The lines that protect the heroes from the chaos. The first ones lead from where they are to the first hero, and the
-// last one leads on from him to the second.
+// Most of the lines lead from where they are to the first hero, and the last one leads on from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
@@ -193,8 +192,7 @@ int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when `displayedStoryFragmentIndex`, the number of his text, has changed after a press here or on the host. The
-// balloon pops, and Update puts the new text into it. If there is none with that number, the talk ends.
+// Called when his text has a new number (`displayedStoryFragmentIndex`). Update shows it, unless the talk ends here.
 void Author::StateStory::ProcessStoryProgress() {
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
     timeSinceLastClick = 0; // the text has to be there for a moment before the next press counts
@@ -284,11 +282,15 @@ void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
     // Heroes who died a moment before him have lost. If a friend revives them in time, the run is won in BeginToFade.
     if (!IsRunLost()) WinRun();
+    BeginToFall();
+    EndAttacks();
+}
+
+void Author::StateEnd::BeginToFall() {
     machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
-    delay = machine.onEndDestructionDelay; // from his burst to his last words
+    delay = machine.onEndDestructionDelay; // seconds from his burst to his last words
     machine.deadContinuePopup->SetActive(false);
-    EndAttacks();
 }
 
 void Author::StateEnd::EndAttacks() const {
@@ -298,15 +300,18 @@ void Author::StateEnd::EndAttacks() const {
     Hud()->bossHealthBar->SetActive(false);
 }
 
-// The figure that has fought falls and then bursts. `delay` seconds after that a beaten man takes its place and speaks.
+// The figure that has fought falls and then bursts. A moment after that a beaten man takes its place and speaks.
 void Author::StateEnd::Update() {
-    const Animator& fighter = *machine.animator;
-    if (stage == Stage::Falling && fighter.HasPassed("Dead", kClipIsOver)) Burst();
-    if (stage == Stage::Falling) return;
-    const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
-    if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
+    const bool hasFallen = stage == Stage::Falling && machine.animator->HasPassed("Dead", kClipIsOver);
+    if (hasFallen) Burst();
+    if (stage != Stage::Falling) GoOnAfterBurst();
+}
 
-    delay -= Time::Delta();
+// Called in each frame from the burst on.
+void Author::StateEnd::GoOnAfterBurst() {
+    const bool isBurstOver = machine.animator->HasPassed("Dead_02", kClipIsOver);
+    if (isBurstOver) machine.mrScrivoEnemy->SetActive(false);
+    delay -= Time::Delta(); // seconds until a beaten man takes its place
     if (delay > 0) return;
     if (stage == Stage::Bursting) DeadGraphicChange();
     SpeakAndFade();
@@ -359,12 +364,11 @@ void Author::StateEnd::ProcessStoryProgress() {
     if (const Ref<Animator> bubble = words.GetComponentInParent<Animator>()) bubble->SetTrigger("NewTxt");
 }
 
-// He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
-// come to their help since, and it is won now.
+// He has said his last words.
 void Author::StateEnd::BeginToFade(Animator& beatenMan) {
     stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
-    WinRun();
+    WinRun(); // unless it was won at his last hit: all heroes may have lain dead then
     beatenMan.SetBool("Visible", false);
     machine.Sound(machine.damageableObject->soundDeath);
 }
