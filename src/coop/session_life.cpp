@@ -104,9 +104,11 @@ void TakeBackOwnProfile() {
     BringHomeInk();
 }
 
-// For a client, whose session ends because its host is gone or has sent it away, or because the games differ.
-void TellWhyItEnds(const TorvexMultiplayer& hub) {
-    if (hub.KickRequestReceived)
+// Tells the player why his friend doesn't play with him any more.
+void TellWhyFriendIsGone(const TorvexMultiplayer& hub, const std::string& friendsName) {
+    if (TorvexMultiplayer::IsHost())
+        Notify("OnlineSessionNotification.PlayerLeft", friendsName);
+    else if (hub.KickRequestReceived)
         Notify("OnlineSessionNotification.YouHaveBeenBanned");
     else if (hub.isRunUnreadable)
         Notify("OnlineSessionNotification.GamesDiffer");
@@ -259,13 +261,11 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    if (IsClient()) {
-        if (showDisconnectedNotification) TellWhyItEnds(*this);
+    if (showDisconnectedNotification) TellWhyFriendIsGone(*this, whoLeft.playerInfo.userName);
+    if (IsClient())
         ReturnToTitle(whoLeft);
-    } else {
-        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
+    else
         PlayOnWithoutClient(whoLeft);
-    }
 }
 
 // On a host, whose game may also have stood still until the client had loaded the page.

@@ -136,14 +136,19 @@ void TorvexMultiplayer::Update() {
     if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers(); // a friend may have left
     SendWhatMayGetLost();
 
-    ReadPackets();
+    ReadPackets(); // first, because the steps below do what it has only noted
     DressFriend();
+    WatchLine();
+    HandleKickRequests();
+    HandleRestartRequest();
+}
+
+// Finds out whether the other device is still there, and how long messages to it take.
+void TorvexMultiplayer::WatchLine() {
     CountSilence();
     processPingMessages();
     const Ref<SessionData> session = SessionData::FindInstance();
-    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // after reading, which may have changed that
-    HandleKickRequests();
-    HandleRestartRequest();
+    isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
 }
 
 // The host sends its run to a client that joins, and each new page to one that plays along. Then both play on.

@@ -200,6 +200,7 @@ private:
     void ReadPackets();
     void ReadPacket(std::string_view packet, int sender);
     void DressFriend();
+    void WatchLine();
     void processPingMessages();
     void HandleKickRequests();
     void HandleRestartRequest();

@@ -191,15 +191,16 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
     return spawned;
 }
 
-// The package was a trap: its skulls come out, and the room shuts until they are dead. Each device calls this, because
-// a package has no id by which the base class could tell the client.
+// Springs a package that was a trap, and returns the skulls that come out of it. The room shuts until they are dead.
+// Both devices call this: a package has no id by which the host could tell the client to spawn.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     const bool isHost = TorvexMultiplayer::IsHost();
-    sketchSpawnedGameObjects = isHost ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
+    const std::vector<Ref<SceneObject>> skulls = isHost ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
+    sketchSpawnedGameObjects = skulls; // whose death opens the room
     ShutRoomFrom(Object());
-    for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects) ToughenForBook(*skull);
+    for (const Ref<SceneObject>& skull : skulls) ToughenForBook(*skull);
     if (isHost) AnnounceSkulls();
-    return sketchSpawnedGameObjects;
+    return skulls;
 }
 
 // Tells the client the ids and places of the skulls, so that it puts its own at the same places.

@@ -74,6 +74,17 @@ void RewardStreamChallenge(const Ref<PlatformerCharacter2D>& hero) {
         GameplayTools::GenerateChallengeReward(hero, /*legandaryReward=*/true, kStreamReward, kFromAudience);
     reward->instaCollect = true; // the gold flies to the hero by itself
 }
+
+// Pays the hero for the challenges that the audience has voted for, and takes them away, with the blessings that are on
+// the same item. Returns whether he had a challenge.
+bool PayForStreamChallenges(const Ref<PlatformerCharacter2D>& hero) {
+    const Ref<SceneObject> votedItem = hero->inventory->GetItemByType(ItemType::StreamBlessing);
+    if (!votedItem) return false;
+    const int challenges = CountStreamChallenges(votedItem);
+    for (int i = 0; i < challenges; ++i) RewardStreamChallenge(hero);
+    hero->inventory->Remove(votedItem);
+    return challenges > 0;
+}
 }
 
 float Inventory::GetDefaultValueForItem(Modifier modifier) {
@@ -195,16 +206,11 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
-// Called for each hero when the next book begins: pays him for the challenges that the audience has voted for. Then he
-// loses them, with its blessings, which are on the same item. Returns whether he had a challenge.
+// Called for each hero when the next book begins, which ends what the audience of a stream has voted for. Returns
+// whether he had a challenge from it.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
     // The client does this for all its heroes at the first message, and finds nothing left to do at the second.
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
-    const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing);
-    if (!votedItem) return false;
-    const int challenges = CountStreamChallenges(votedItem);
-    for (int i = 0; i < challenges; ++i) RewardStreamChallenge(player);
-    player->inventory->Remove(votedItem);
-    return challenges > 0;
+    return PayForStreamChallenges(player);
 }
 COMPONENT(Inventory)

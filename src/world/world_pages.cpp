@@ -193,10 +193,10 @@ void FinishFormerPage(World& world, int nextPage) {
     if (wasCompleted) RewardCompletedPage(nextPage);
 }
 
+// A new page begins. What is counted for each page begins anew, in the run and in the profile.
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
     for (StatsNames counter : kCountersOfPage) HeroStats::CleanStatValue(counter);
-    session.heroStats[StatsNames::TeleportsUsed] =
-        0; // of the run alone: CleanStatValue clears the profile's count, too
+    session.heroStats[StatsNames::TeleportsUsed] = 0; // only in the run: the profile keeps this count
     session.pageStartTime = data.totalGameTime;
 }
 
@@ -469,13 +469,10 @@ void World::TurnPageAtOnce(const LevelEntrance& exit) {
     InitGoToNextWorld();
 }
 
-// Called when the heroes leave a page. Completes their challenges that are about the whole page, such as to get through
-// it unhurt, if they are won. For that all enemies must be dead, and only the page's summary knows how many there were.
-// So it judges that whenever its rows are filled.
+// Completes the heroes' challenges that are about the whole page, such as to get through it unhurt, if they are won.
 void World::CheckGeneralPageChallenge() {
-    PageStatsBox& summary = *UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
-    summary.FillFromRun(/*statsWithPortals=*/GameData::FindInstance()->heroStats);
-    summary.areStatsSetUp = false; // nobody has seen these rows, and they are filled anew when it opens
+    const Ref<PageStatsBox> summaryOfPage = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
+    summaryOfPage->JudgePage();
 }
 
 // Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
@@ -503,16 +500,16 @@ void World::IncrementWorldSubIndex() {
     if (isAtFair && worldSubIndex == 1) worldSubIndex = kMainBossPage; // its visitors have little time
 }
 
-// Called when the heroes have left a page, and worldSubIndex counts the next one already. Covers the room with a screen
-// that leads there. The next page itself is made behind that screen, by GoToNextWorld.
+// Called when the heroes have left a page. Covers the room with a screen that leads on. Behind that screen
+// GoToNextWorld makes the next page later.
 void World::InitGoToNextWorld() {
-    isDoneLoading = false;
-    needToLoadLevels = false; // until the next page is there
+    isDoneLoading = false;    // the next page isn't there yet,
+    needToLoadLevels = false; // so it has no rooms to load
     PreparePictureOfFormerPage(*this);
-    const bool isNextPageFromHost = TorvexMultiplayer::IsClient();
-    if (isNextPageFromHost) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends it
 
-    const bool isBookOver = worldIndex < kEpilogue && worldSubIndex > kMainBossPage;
+    const bool isBookOver =
+        worldIndex < kEpilogue && worldSubIndex > kMainBossPage; // which counts the next page already
     if (isBookOver)
         ShowEndOfBook(*this);
     else

@@ -77,14 +77,16 @@ void NoteWhoStaysBehind(Level& room, int worldIndex) {
     }
 }
 
-// Notes that the heroes want to leave the room through that opening, and marks it in the panel's border. From the first
-// time on, the room can also be reached by map.
-void NoteLeavingThrough(LevelEntrance& entrance, Level& room) {
+// Counts that the heroes want to leave the room through that opening. From then on the room can be reached by map, too.
+void CountUse(LevelEntrance& entrance, Level& room) {
     const bool isFirstUse = entrance.numWasUsed == 0;
     if (isFirstUse) room.canFastTravel = true;
     ++entrance.numWasUsed;
     ++room.numTimesWasLeft;
+}
 
+// An opening that was used has a mark in the border that is drawn around the room.
+void MarkInBorder(LevelEntrance& entrance) {
     entrance.PlaceAndEnableEntranceAdd();
     const Ref<Animator> mark = entrance.entranceAdd ? entrance.entranceAdd->GetComponent<Animator>() : nullptr;
     if (mark) mark->CrossFade("Idle", 0);
@@ -296,7 +298,8 @@ void RememberSecret(const Level& secret, int worldIndex) {
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (!CanGoOn(*this)) return;
-    NoteLeavingThrough(*enteredEntrance, *currentLevel); // before the run is stored on the way, with this in it
+    CountUse(*enteredEntrance, *currentLevel); // first, because the run is stored on the way, with this in it
+    MarkInBorder(*enteredEntrance);
     const int opening = currentLevel->EntranceAt(enteredEntrance->Position());
     const bool leadsSomewhere = opening >= 0;
     if (leadsSomewhere) LeaveThrough(*enteredEntrance, opening);

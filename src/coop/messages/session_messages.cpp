@@ -91,6 +91,27 @@ void TakeGender(PlatformerCharacter2D& hero, int gender) {
     hero.remoteChosenGender = gender;
     hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = gender;
 }
+
+// Heads may have another size, and a picture of the friend's own.
+void TakeHead(PlatformerCharacter2D& hero, const PlayerCustomizationMessage& look) {
+    hero.remoteLook = {.headScale = look.headScale};
+    if (!look.isCustomHeadActive) return;
+    const std::vector<uint8_t>& picture = look.customHeadData3;
+    const Vec3 skin = look.customHeadSkinColor;
+    hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {picture.begin(), picture.end()});
+    hero.remoteLook.skin = Color{skin.x, skin.y, skin.z};
+}
+
+constexpr float kSliderRounding = 0.001f; // some processors round a sum of steps a hair below 0
+
+// Asks whether the easy mode's sliders can be set like that.
+bool CanBeSet(const EasyModeSettingsMessage& sliders) {
+    const auto within = [](float value, float least, float most) {
+        return value >= least - kSliderRounding && value <= most + kSliderRounding;
+    };
+    return within(sliders.easyEnemiesGlobalHealth, 0.1f, 1) && within(sliders.easyDamageReduction, 0, 1) &&
+           within(sliders.easyHealingValue, 1, 5) && within(sliders.easyGlobalGameSpeedValue, 0, 0.9f);
+}
 }
 
 void GameStateMessage::Send() {
@@ -157,18 +178,16 @@ void PlayerCustomizationMessage::Process() {
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
-// Notes all that the friend has chosen for his hero, and then makes the hero anew and dresses him, which reads that.
-// His device only sends it before he plays, so he has no gun or items yet that he could lose.
+// Makes the friend's hero look as he has chosen. The figure is built anew for that, with the gun that each hero begins
+// with. He has no other gun to lose yet, because his device sends his look only before he plays.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
     TakeChoices(hero.playerCustomColors, playerCustomColorsValues);
     TakeGender(hero, chosenGender);
-    hero.remoteLook = {.headScale = headScale};
-    if (isCustomHeadActive) {
-        hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
-        hero.remoteLook.skin = Color{customHeadSkinColor.x, customHeadSkinColor.y, customHeadSkinColor.z};
-    }
-    hero.ReinitializeAfterGenderChange(); // builds the figure of his gender, with the gun that each hero begins with
+    TakeHead(hero, *this);
+
+    // Both of these read what the hero has taken over.
+    hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();
 }
 
@@ -178,20 +197,13 @@ void EasyModeSettingsMessage::Send() {
                master.easyGlobalGameSpeedValue);
 }
 
-// The host has chosen how easy the game is, as far as the sliders for that go, and it is as easy here. SetGlobalValues
-// reads the host's choice from the hub.
+// The host has chosen how easy the game is. It becomes as easy here.
 void EasyModeSettingsMessage::Process() {
-    constexpr float kRounding = 0.001f; // some processors round a sum of steps a hair below 0
-    const auto within = [](float value, float least, float most) {
-        return value >= least - kRounding && value <= most + kRounding;
-    };
-    const bool canBeChosen = within(easyEnemiesGlobalHealth, 0.1f, 1) && within(easyDamageReduction, 0, 1) &&
-                             within(easyHealingValue, 1, 5) && within(easyGlobalGameSpeedValue, 0, 0.9f);
-    if (!canBeChosen) throw GameError("The host's settings for the easy mode are out of range");
+    if (!CanBeSet(*this)) throw GameError("The host's settings for the easy mode are out of range");
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.remoteEasyEnemiesGlobalHealth = easyEnemiesGlobalHealth;
     hub.remoteEasyDamageReduction = easyDamageReduction;
     hub.remoteEasyHealingValue = easyHealingValue;
     hub.remoteEasyGlobalGameSpeedValue = easyGlobalGameSpeedValue;
-    GameplayTools::SetGlobalValues();
+    GameplayTools::SetGlobalValues(); // on a client these are the ones that the hub has from its host
 }

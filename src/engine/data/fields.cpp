@@ -237,16 +237,19 @@ int ReadEnum(const Json& json, const EnumNames& names) {
     ThrowExpected(("a " + names.name + " (" + known + ")").c_str(), json);
 }
 
-// Reads a place with two or three numbers, or a rectangle, which has four. Content writes them as a list, and may leave
-// out the last ones. Records write them with names.
-void ReadNumbers(const Json& json, float* to, int count) {
+// Reads numbers that have names, as records write them.
+static void ReadNamedNumbers(const Json& record, float* to, int count) {
     constexpr const char *kOfPlace[] = {"x", "y", "z"}, *kOfRectangle[] = {"x", "y", "width", "height"};
-    if (json.is_object()) {
-        const char* const* names = count == 4 ? kOfRectangle : kOfPlace;
-        for (int i = 0; i < count; ++i)
-            if (auto found = json.find(names[i]); found != json.end()) to[i] = found->get<float>();
-        return;
-    }
+    const bool isRectangle = count == 4;
+    const char* const* names = isRectangle ? kOfRectangle : kOfPlace;
+    for (int i = 0; i < count; ++i)
+        if (auto found = record.find(names[i]); found != record.end()) to[i] = found->get<float>();
+}
+
+// Reads a place with two or three numbers, or a rectangle, which has four. Those that the text leaves out stay as they
+// are: records may lack any of them, and lists, as content writes them, the last ones.
+void ReadNumbers(const Json& json, float* to, int count) {
+    if (json.is_object()) return ReadNamedNumbers(json, to, count);
     const bool isListOfThem = json.is_array() && json.size() >= 2 && int(json.size()) <= count;
     if (!isListOfThem) ThrowExpected("a list of coordinates", json);
     for (size_t i = 0; i < json.size(); ++i) {

@@ -159,6 +159,13 @@ void ApplyChanges(const Json& changes, ControlMap& map) {
     }
 }
 
+// Cuts off the side of an axis, as in "Left Stick X +". A name that ends like that itself stays whole.
+std::string_view WithoutSide(std::string_view element, ControllerType type) {
+    const bool isWholeName = FindElement(type, element) >= 0;
+    const bool namesSide = !isWholeName && (element.ends_with(" -") || element.ends_with(" +"));
+    return namesSide ? element.substr(0, element.size() - 2) : element;
+}
+
 // Gives an action its standard buttons back, without those that are needed elsewhere.
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
@@ -168,23 +175,20 @@ void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std
 }
 }
 
-// Reads "Space", "-Left Shift" or "Left Stick X +". A sign in front is the pole of the action, one at the end a side of
-// the axis. The action stays as it was, and so does the pole when the text has none.
+// Reads which button does an action, as "Space", "-Left Shift" or "Left Stick X +". A sign in front is the pole of the
+// action, and without one `map` keeps its own. Returns whether the device has that button; else `map` is of no use.
 bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& map) {
     const bool namesPole = text.size() > 1 && (text[0] == '-' || text[0] == '+');
-    if (namesPole) {
-        map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
-        text.remove_prefix(1);
-    }
-    map.element = text;
-    const bool isWholeName = FindElement(type, text) >= 0;
-    const bool namesSide = !isWholeName && (text.ends_with(" -") || text.ends_with(" +"));
-    if (namesSide) text.remove_suffix(2);
-    map.elementId = FindElement(type, text);
+    if (namesPole) map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
+    map.element = namesPole ? text.substr(1) : text;
+    const std::string_view name = WithoutSide(map.element, type);
+    map.elementId = FindElement(type, name);
     if (map.elementId < 0) return false;
 
     const bool isAxis = map.elementId < AxisCount(type);
-    map.axisKind = namesSide ? AxisKind::Split : isAxis ? AxisKind::Normal : AxisKind::None;
+    const bool namesSide = name != map.element;
+    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
+    if (namesSide) map.axisKind = AxisKind::Split;
     if (type == ControllerType::Keyboard) map.keyName = PrintedOnKey(map);
     return true;
 }

@@ -237,7 +237,8 @@ void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<
         if (inactiveToo || child->active_) MarkInactive(*child, inactiveToo, components);
 }
 
-// Switches off an object and all below it. Bodies and animators go last, because `Disabled` steps may still use them.
+// Switches off an object and all below it. With `inactiveToo` that includes what is marked as inactive already, but may
+// still await its `Disabled`.
 void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     Scratch<Component*> components;
     MarkInactive(object, inactiveToo, components);
@@ -245,7 +246,7 @@ void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     ++runningDeactivations;
     for (Component* component : components) SwitchOff(*component); // one destroyed by this stays until `FreeMemory`
     Routines::StopOrphans();
-    for (Component* component : components) SetLive(*component, false);
+    for (Component* component : components) SetLive(*component, false); // last: `Disabled` may use bodies and animators
     --runningDeactivations;
     if (runningDeactivations == 0) ActivatePostponed();
 }
@@ -308,20 +309,22 @@ void LifeCycle::CollectTree(SceneObject& object, std::vector<SceneObject*>& obje
         for (const auto& child : objects[i]->children_) objects.push_back(child.get());
 }
 
-// Destroys an object and all below it, unless one of their last steps has already done so.
+// Destroys an object and all below it.
 void LifeCycle::TakeApart(SceneObject& object) {
     if (!Exists(object)) return;
     object.doomed_ = true;
-    // Takes the inactive ones, too: they may belong to a switching off that has not come to everybody yet.
-    if (!object.scene_->isTemplates) Deactivate(object, kInactiveToo);
-    if (Exists(object)) RunDestroyedBelow(object);
-    if (!Exists(object)) return;
+    const bool hasRun = !object.scene_->isTemplates;
+    if (hasRun) Deactivate(object, kInactiveToo); // whoever is just being switched off may still await his `Disabled`
+    RunDestroyedBelow(object);
+    const bool hasDestroyedItself = !Exists(object); // in one of these steps
+    if (hasDestroyedItself) return;
     Bury(object);
-    Routines::StopOrphans();
+    Routines::StopOrphans(); // those that its components have started on others
 }
 
 // Runs the last steps of an object and all below it. Such a step may save another object by giving it a new parent.
 void LifeCycle::RunDestroyedBelow(SceneObject& top) {
+    if (!Exists(top)) return;
     Scratch<SceneObject*> objects;
     CollectTree(top, objects);
     const auto isOutside = [&](const SceneObject& object) { return &object != &top && !object.IsBelow(top); };

@@ -43,9 +43,10 @@ void Body::AddTorque(float impulse) {
 // Pushes the body at this point. Beside its centre that turns it, too.
 void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {
     AddImpulse(impulse);
-    const Vec2 center = state_ && state_->solved ? FromBox2D(state_->solved->GetWorldCenter()) : Vec2(Position());
-    const float torqueInRadians = (worldPoint - center).Cross(impulse);
-    AddTorque(torqueInRadians / kDegrees); // a body's spin counts in degrees
+    const bool isMovedBySolver = state_ && state_->solved; // which knows where its weight is
+    const Vec2 center = isMovedBySolver ? FromBox2D(state_->solved->GetWorldCenter()) : Vec2(Position());
+    const float turningImpulse = (worldPoint - center).Cross(impulse);
+    AddTorque(turningImpulse / kDegrees); // a body's spin counts in degrees
 }
 
 // The next step takes the body there, as far as nothing solid is in its way.

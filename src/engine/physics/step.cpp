@@ -34,17 +34,18 @@ void StopIfNotANumber(Body& body) {
 }
 }
 
-// Moves all bodies: first the solver those that are solid, then projectiles fly. Pairs come last, when all is in place.
+// Moves all bodies: first the solver those that are solid, then projectiles fly. When all is in place, triggers are
+// told who has come to them and who has left.
 void PhysicsWorld::Step(float seconds) {
     PassChangesToSolver(seconds);
     world_.Step(seconds, kVelocityRounds, kPositionRounds);
     for (Body* body : bodies_) ReadBack(*body);
-    FindNewContacts();
+    FindNewContacts(); // between solid bodies
     TellContacts();
 
     FlyAll(seconds);
     BringUpToDate(); // whoever was told of a hit may have moved things
-    CheckPairs();
+    CheckPairs();    // of a trigger and what touches it
 }
 
 // Tells the solver what the game has changed since the last step.

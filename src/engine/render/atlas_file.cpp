@@ -72,6 +72,13 @@ AtlasFile::Pixels MakeThreeQuarters(std::string_view full, int width, int height
     AddHalves(pixels.bytes, pixels.width, pixels.height, pixels.levels);
     return pixels;
 }
+
+// Reads half the full size, with all smaller ones behind it.
+std::optional<AtlasFile::Pixels> ReadHalf(std::string_view name, int width, int height) {
+    std::optional<std::string> bytes = Bundles::Read("atlas half", name);
+    if (!bytes) return std::nullopt;
+    return AtlasFile::Pixels{width / 2, height / 2, AtlasFile::kSizes - 1, std::move(*bytes)};
+}
 }
 
 // Stores the list of sprites and the pixels: the full size alone, because small machines do without it, and all smaller
@@ -113,17 +120,16 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
     }
 }
 
-// Reads the pixels in 4, 3 or 2 quarters of the full width and height, each with all smaller sizes behind it. Bundles
-// for small machines lack the full size, so there it is always 2.
+// Reads the pixels in 4, 3 or 2 quarters of the full width and height, with all smaller sizes behind them. Bundles for
+// small machines lack the full size, so there it is always 2.
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
-    const bool needsFull = quarters > 2;
-    std::optional<std::string> full;
-    if (needsFull && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
-    if (full && quarters == 3) return MakeThreeQuarters(*full, width, height);
+    const bool isHalfEnough = quarters <= 2;
+    if (isHalfEnough || !Bundles::Has("atlas full", name)) return ReadHalf(name, width, height);
+    std::optional<std::string> full = Bundles::Read("atlas full", name);
+    if (!full) return ReadHalf(name, width, height); // the full size is damaged
+    if (quarters == 3) return MakeThreeQuarters(*full, width, height);
 
-    std::optional<std::string> halfAndSmaller = Bundles::Read("atlas half", name);
-    if (!halfAndSmaller) return std::nullopt;
-    if (!full) return Pixels{width / 2, height / 2, kSizes - 1, std::move(*halfAndSmaller)};
-    *full += *halfAndSmaller;
-    return Pixels{width, height, kSizes, std::move(*full)};
+    const std::optional<Pixels> smaller = ReadHalf(name, width, height);
+    if (!smaller) return std::nullopt;
+    return Pixels{width, height, kSizes, std::move(*full) + smaller->bytes};
 }

@@ -239,12 +239,17 @@ void FreePixels(Atlas& atlas) {
     std::string().swap(atlas.pixels.bytes);
 }
 
-// Frees all that was read of an atlas. It is read again when one of its sprites is to be seen.
-void Drop(Atlas& atlas) {
+// Frees what was read of an atlas, except for the former texture. It is read again when one of its sprites is to be
+// seen.
+void DropNewest(Atlas& atlas) {
     atlas.state = Atlas::Out;
     atlas.reading = nullptr;
     FreePixels(atlas);
     if (atlas.texture) atlas.texture->Release();
+}
+
+void Drop(Atlas& atlas) {
+    DropNewest(atlas);
     if (atlas.former) atlas.former->Release();
 }
 
@@ -396,13 +401,10 @@ float Atlases::Progress(std::string_view name) {
 
 // Reads an atlas again, in the size that is wanted now. Until that is there it is drawn with the same texture as now.
 static void ReadAnew(Atlas& atlas) {
-    const bool isReady = atlas.state == Atlas::Ready && Renderer::Window();
-    Ref<Texture>& shown = isReady ? atlas.texture : atlas.former;
-    const Ref<Texture> kept = shown;
-    shown = nullptr; // so that it isn't dropped with the rest
-    Drop(atlas);
+    const bool isDrawnWithNewest = atlas.state == Atlas::Ready && Renderer::Window();
+    if (isDrawnWithNewest) std::swap(atlas.former, atlas.texture);
+    DropNewest(atlas);
     Enqueue(atlas);
-    atlas.former = kept;
 }
 
 // From now on atlases are read in so many quarters of their full width and height.

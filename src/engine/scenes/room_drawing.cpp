@@ -608,17 +608,20 @@ bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
     return gap.side == Side::Down && floor.from.x >= left.x && floor.to.x <= right.x && floor.from.y <= left.y;
 }
 
-// A melted slope rises into the character above its step. What stands there would begin inside the rock, and fall out
-// of the room. `floorsRun` says to which side the outline runs along its floors.
+// A smoothed slope may rise above the place at which an object was drawn. Then the object is lifted onto it, or it
+// would begin inside the rock and fall out of the room. `floorsRun` says to which side the outline runs along its
+// floors.
 void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun) {
     for (size_t i = 0; i < outline.size(); ++i) {
-        const Vec2 from = outline[i], way = outline[(i + 1) % outline.size()] - from;
-        const bool isFloor = floorsRun == Side::Right ? way.x > 0 : way.x < 0;
+        const Vec2 start = outline[i], edge = outline[(i + 1) % outline.size()] - start;
+        const bool isFloor = floorsRun == Side::Right ? edge.x > 0 : edge.x < 0;
         if (!isFloor) continue;
-        const float along = (place.x - from.x) / way.x, ground = from.y + along * way.y;
-        const bool isBelowPlace = along >= 0 && along <= 1;
-        const bool isInSlope = ground > place.y && ground < place.y + RoomDrawing::kRow;
-        if (isBelowPlace && isInSlope) place.y = ground;
+        const float partOfEdge = (place.x - start.x) / edge.x;
+        const bool leadsPastPlace = partOfEdge >= 0 && partOfEdge <= 1;
+        const float floor = start.y + partOfEdge * edge.y;
+        const bool isInRock =
+            floor > place.y && floor < place.y + RoomDrawing::kRow; // a higher floor is another storey
+        if (leadsPastPlace && isInRock) place.y = floor;
     }
 }
 

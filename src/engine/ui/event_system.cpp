@@ -288,7 +288,7 @@ void EventSystem::Release(Track& track) {
     track.clickable = nullptr;
     track.dragged = nullptr;
 
-    // A listener may end the track's life, so nothing below this line uses it.
+    // A listener may end the track's life, so this is the last use of it.
     if (isFinger) Hover(track, {});
     Tell<PressHandler>(pointer.pressed, "PointerUp", [&](PressHandler& handler) { handler.PointerUp(pointer); });
     if (isClick) Tell<ClickHandler>(clickable, "Clicked", [&](ClickHandler& handler) { handler.Clicked(pointer); });
@@ -300,8 +300,8 @@ void EventSystem::Navigate() {
     const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
     const bool isSubmitted = WasSubmitted(*this);
 
-    const bool isWantedBack = (isSubmitted || isPushed) && clickedAway_ && clickedAway_->IsActive();
-    if (isWantedBack) return BringSelectionBack();
+    const bool hasClickDeselected = clickedAway_ && clickedAway_->IsActive();
+    if (hasClickDeselected && (isSubmitted || isPushed)) return BringSelectionBack();
     if (isSubmitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
     if (isPushed)
         StepAsPushed(push);

@@ -87,14 +87,19 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
-// Returns this giver's record for the other device. One of its fields lists the offers, and is filled first.
+// Returns this giver's record for the other device, which reads the offers from the field `blessingJson`.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
-    blessingJson.clear();
-    for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';
+    blessingJson = ListOffers();
     return ::ToJson(*this);
 }
 
-// Reads which blessings the other device has drawn. Their values are this device's own.
+std::string PackageBlessingChoice::ListOffers() const {
+    std::string list;
+    for (const BlessingProperty& offer : chosenPropertiesList) list += ::ToJson(offer) + '|';
+    return list;
+}
+
+// Reads which blessings the other device has drawn, from its ListOffers. Their values are this device's own.
 std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ReadOffers(std::string_view list) const {
     std::vector<BlessingProperty> offers;
     for (const std::string& piece : CommonTools::Split(list, '|')) {

@@ -62,5 +62,6 @@ protected:
     virtual int PriceOf(const BlessingProperty& offer) const { return offer.customPrice; }
 
 private:
+    std::string ListOffers() const;
     std::vector<BlessingProperty> ReadOffers(std::string_view list) const;
 };

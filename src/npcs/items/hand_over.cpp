@@ -159,17 +159,21 @@ void ReplaceDashEffects(ItemInfo& shoulderGuard) {
     if (properties.empty()) properties.push_back({Modifier::Armor, float(Random(1, 3))});
 }
 
-// Makes armour, a blade, a power or anything else that a hero wears.
-Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
-    const Item item = Instantiate(original, hero.inventory->Position());
-    if (isExact) return item;
-    ItemInfo& info = *item->GetComponent<ItemInfo>();
-    if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>())
+// Makes the item differ a little from its template. Armour and most other things stay as they are.
+void VaryWornItem(const SceneObject& item) {
+    ItemInfo& info = *item.GetComponent<ItemInfo>();
+    if (const Ref<MeleeWeapon> blade = item.GetComponent<MeleeWeapon>())
         VaryBlade(*blade);
     else if (info.itemType == ItemType::SuperPower)
-        VaryPower(*item->GetComponent<SuperPowerParameters>());
+        VaryPower(*item.GetComponent<SuperPowerParameters>());
     else if (info.itemType == ItemType::Shoulder)
         ReplaceDashEffects(info);
+}
+
+// Makes armour, a blade, a power or anything else that a hero wears. With `isExact` it is just like its template.
+Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
+    const Item item = Instantiate(original, hero.inventory->Position());
+    if (!isExact) VaryWornItem(*item);
     return item;
 }
 

@@ -117,16 +117,18 @@ void GoldenPackageUI::Update() {
     OfferUI::Update();
 }
 
-// Does what the other device has done in this window: the offer was taken or turned into ink, or the host has said what
-// the offers are.
+// Called for each step of the other device in this window, and does the same here. `json` depends on the step.
 void GoldenPackageUI::RemoteActionTaken(int actionIndex, const std::string& json) {
+    const bool areHostsOffers = actionIndex == kTwoItemsAction && TorvexMultiplayer::IsClient();
+    if (areHostsOffers) ChangeContent(json);
     if (actionIndex == kAbsorbAction) doChooseInk();
-    if (actionIndex == kTwoItemsAction && TorvexMultiplayer::IsClient()) ChangeContent(json);
-    if (actionIndex == kAcceptAction) {
-        const std::optional<int> taken = ParseIndex(json, int(itemsInPackage.size()));
-        if (!taken) return LogWarning("The other player took an offer that does not exist");
-        selectedItem = *taken;
-        doAccept();
-    }
+    if (actionIndex == kAcceptAction) AcceptOfferNumber(json);
+}
+
+void GoldenPackageUI::AcceptOfferNumber(const std::string& text) {
+    const std::optional<int> number = ParseIndex(text, int(itemsInPackage.size()));
+    if (!number) return LogWarning("The other player took an offer that does not exist");
+    selectedItem = *number;
+    doAccept();
 }
 COMPONENT(GoldenPackageUI)

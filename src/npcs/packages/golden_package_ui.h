@@ -36,6 +36,7 @@ private:
     void GenerateItems();
     std::vector<Item> ReadOffers(const std::string& json) const;
     void ReplaceOffers(const std::vector<Item>& offers);
+    void AcceptOfferNumber(const std::string& text);
     void PointArrowAtSelected() const;
 
     bool areOffersSettled_ = false; // a client rolls its own, which stand in until its host's arrive

@@ -181,13 +181,13 @@ void BossUI::ReturnToGame() {
     if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/true);
 }
 
-// Moves the camera as far away as the boss wants it. Some leave it where it is.
+// Moves the camera as far away as the boss has asked for, once. Some bosses leave it where it is.
 void BossUI::MoveCameraForFight() {
-    const bool isDistanceSet = cameraDistance > 0;
-    if (!isDistanceSet) return;
+    const bool hasBossAsked = cameraDistance > 0;
+    if (!hasBossAsked) return;
     constexpr float kDelay = 0, kLength = 1; // seconds
     GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), kDelay, kLength);
-    cameraDistance = 0;
+    cameraDistance = 0; // it is done
 }
 
 // The card is gone. Its prompts go, too, and a cheat that has chosen the boss was for this fight only.

@@ -135,12 +135,12 @@ void InGameUI::CloseChallengeBannerWhenDone() {
     if (wasRead || ChallengeRewardReceived()) CloseChallengeBanner();
 }
 
-// Announces how a challenge has ended.
+// Announces how a challenge has ended, won or lost.
 void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcome) {
-    displayedLastFrameChallengeToBeRewarded = outcome;
+    displayedLastFrameChallengeToBeRewarded = outcome; // until the banner is closed
     bannerTimeLeft_ = outcome.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;
     challengeCompleteGui->SetActive(true);
-    WriteChallengeBanner();
+    WriteChallengeBanner(outcome);
     challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
 }
 
@@ -163,8 +163,7 @@ bool InGameUI::ChallengeRewardReceived() const {
 }
 
 // Writes how a challenge has ended.
-void InGameUI::WriteChallengeBanner() const {
-    const SessionData::CompletedChallenge& outcome = *displayedLastFrameChallengeToBeRewarded;
+void InGameUI::WriteChallengeBanner(const SessionData::CompletedChallenge& outcome) const {
     const auto part = [this](const char* name) { return CommonTools::FindInHierarchy(challengeCompleteGui, name); };
 
     ShowIconOf(outcome.challenge->npcType, npcChallengeCompleteIconsList, *part("NPC")->GetComponent<Image>());

@@ -151,7 +151,7 @@ void InGameUI::Created() {
 void InGameUI::Translate() {
     RewriteMultipliers();
     const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
-    if (isBannerOpen) WriteChallengeBanner();
+    if (isBannerOpen) WriteChallengeBanner(*displayedLastFrameChallengeToBeRewarded);
 }
 
 // Called once, before the HUD is first shown: hides all banners, and takes up the values of the run and the profile.

@@ -165,7 +165,7 @@ private:
     void OpenChallengeBanner(const SessionData::CompletedChallenge& outcome);
     void CloseChallengeBanner();
     bool ChallengeRewardReceived() const;
-    void WriteChallengeBanner() const;
+    void WriteChallengeBanner(const SessionData::CompletedChallenge& outcome) const;
 
     float bannerTimeLeft_ = 0;                                    // seconds
     std::vector<Ref<SceneObject>> grenadeWidgets_, powerWidgets_; // the HUD's own, wherever the counters are now

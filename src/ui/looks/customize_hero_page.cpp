@@ -267,18 +267,20 @@ void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool mayStepBack = StepBackButton() && device != InputKind::Touch;
     const Prompts wanted{.device = device, .mayRandomize = MayRandomize(), .mayStepBack = mayStepBack};
-    if (shownPrompts != wanted) Offer(wanted);
+    if (shownPrompts != wanted) Show(wanted);
     shownPrompts = wanted;
 }
 
-void CustomizeHeroUI::Offer(const Prompts& wanted) {
-    UIButtons& prompts = *Menu().buttons;
-    prompts.DeactivateRightButtons();
-    if (wanted.mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
+// Shows these prompts and no others. The one to step back can't be clicked: on its way there the mouse would select
+// other rows.
+void CustomizeHeroUI::Show(const Prompts& wanted) {
+    UIButtons& buttons = *Menu().buttons;
+    buttons.DeactivateRightButtons();
+    if (wanted.mayRandomize) buttons.Offer(buttons.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
     if (wanted.mayStepBack) {
-        const Ref<SceneObject>& prompt = prompts.RightButtons.at(1);
-        prompts.SetSideButton(prompt, kStepBack);
-        prompts.DisableButtonComponent(prompt); // the mouse would select other rows on its way there
+        const Ref<SceneObject>& prompt = buttons.RightButtons.at(1);
+        buttons.SetSideButton(prompt, kStepBack);
+        buttons.DisableButtonComponent(prompt);
     }
 }
 

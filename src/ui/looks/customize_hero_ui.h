@@ -139,6 +139,6 @@ private:
         bool mayRandomize, mayStepBack;
         bool operator==(const Prompts&) const = default;
     };
-    void Offer(const Prompts& wanted);
+    void Show(const Prompts& wanted);
     std::optional<Prompts> shownPrompts;
 };

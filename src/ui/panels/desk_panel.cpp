@@ -428,15 +428,15 @@ void DeskPanel::UpdateHiddenPage() {
     if (hasOpenedComic)
         OpenFirstPage();
     else
-        FadeToTitle();
+        TryToFadeToTitle();
     const bool isOutOfSight = anim->IsIn("Desk_Hidden");
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Called in each frame until the title has hidden the desk, because this fade can't begin while another one runs.
-void DeskPanel::FadeToTitle() {
+// Called in each frame until the title has hidden the desk. The fade only begins when no other one is running.
+void DeskPanel::TryToFadeToTitle() {
     anim->SetTrigger("Hide");
-    const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // as TakeMenuOver has set them
+    const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // since the desk has opened
     mainMenu->StartRoutine(mainMenu->GuiFadeGotoPanelAnimation(title, desk, Object()));
     mainMenu->buttons->DeactivateAllButtons();
 }

@@ -126,7 +126,7 @@ private:
     void KeepEpilogueComicOnTop();
     void OpenComicIfAsked();
     void UpdateHiddenPage();
-    void FadeToTitle();
+    void TryToFadeToTitle();
     void OpenFirstPage();
     void ExplainLock();
     void OpenHandbook();

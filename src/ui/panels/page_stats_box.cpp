@@ -89,6 +89,13 @@ void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
                                     run[OnPageAreaVisited], world.loadedWorldArea, run[OnPageMaxCombo]);
 }
 
+// Completes the challenges about the page that is over, if they are won. For that all its enemies must be dead, which
+// is only found out by filling the rows.
+void PageStatsBox::JudgePage() {
+    FillFromRun(GameData::FindInstance()->heroStats);
+    areStatsSetUp = false; // nobody has seen these rows, and they are filled anew when the box opens
+}
+
 // Fills all rows with these figures. On a client they come from the host.
 void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                                    int levelsExplored, int allLevels, int combo) {

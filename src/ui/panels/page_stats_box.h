@@ -16,6 +16,7 @@ public:
     void ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                          int levelsExplored, int allLevels, int combo);
     void FillFromRun(const class HeroStats& statsWithPortals);
+    void JudgePage();
     static int CalculateStatPercent(int actual, int maximum); // rounded down
 
     void Enabled() override;

@@ -168,17 +168,19 @@ const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
     return hintText;
 }
 
-// Returns where the bubble belongs, as seen from its hero: above his marker, if he has one, but never beyond the
-// picture's side, behind the HUD or on the other hero's bubble.
+// Returns where the bubble belongs, as seen from its hero: at its usual place, but never beyond the picture's side,
+// behind the HUD or on the other hero's bubble.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
-    const Vec3 usualPlace = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
+    const bool hasHeroMarker = SessionData::FindInstance()->IsCoOp(); // which tells two heroes apart
+    const Vec3 usualPlace = hasHeroMarker ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return usualPlace;
+
     const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // in the world, where the last frame left it
     const float highest = HighestPlace(bubble, *camera);
-    const Vec3 visiblePlace(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
-    const float mayRise = highest - visiblePlace.y;
-    return visiblePlace + WayAroundFirstBubble(AreaAt(visiblePlace, bubble), mayRise, camera->Position().x);
+    const Vec3 placeInView(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
+    const float mayRise = highest - placeInView.y;
+    return placeInView + WayAroundFirstBubble(AreaAt(placeInView, bubble), mayRise, camera->Position().x);
 }
 
 // Returns which part of the world the bubble would cover at that place, as seen from its hero. `bubble` is what it

@@ -112,8 +112,8 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
     return AdjustGender(std::move(text), hasChoice);
 }
 
-// Puts the right word in place of each [he/she]. Any other bracket stays, and may have such a choice inside. `found`
-// becomes true if there is any choice, and otherwise stays as it is.
+// Puts the right word in place of each [he/she]. A bracket without a stroke, such as [#V], stays. `found` becomes true
+// if there is any choice, and otherwise stays as it is.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = text.find('['); start != std::string::npos; start = text.find('[', start + 1)) {
         const size_t end = FindMatchingBrace(text, start);

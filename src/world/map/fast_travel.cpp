@@ -420,15 +420,16 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, because the player goes back or the heroes have travelled.
+// Ends the choice of a passage, because the player goes back or the heroes have travelled. With a pad he chose on the
+// plain map, which stays open. For mouse and finger the map has opened with the choice, and closes with it.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool cameWithMap = !IsSteeredByPad(hero); // and goes with it
-    if (cameWithMap && IsShown()) {                 // a journey has closed it already
-        HideMap();
-        ViewingMapMessage::Send(false);
-    }
+    const bool staysOpen = IsSteeredByPad(hero);
+    const bool isClosedAlready = !IsShown(); // by the journey
+    if (staysOpen || isClosedAlready) return;
+    HideMap();
+    ViewingMapMessage::Send(/*isShown=*/false);
 }
 
 // Takes away all that OpenFastTravel has put on the map, and shows the plain map again.

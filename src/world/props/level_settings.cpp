@@ -221,16 +221,20 @@ void LevelSettings::SetSketchTrapActive() {
     StartLastingRoutine(TrapPlayerInSketch());
 }
 
-// Waits until the trap may spring, and springs it. From then on the room's package can't turn out to be a trap, too.
+// Waits until the trap may spring, and springs it.
 Routine LevelSettings::TrapPlayerInSketch() {
     co_await EndOfFrame(); // the trap has to set itself up first
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
     while (!MaySketchTrapStart(trap)) co_await NextFrame();
-    if (!HasSpawnPoints(trap)) co_return; // a client may have none
+    const bool canTrapFight = HasSpawnPoints(trap); // a client may have no place for its enemies
+    if (canTrapFight) SpringSketchTrap();
+}
+
+void LevelSettings::SpringSketchTrap() {
     if (TorvexMultiplayer::IsHost()) TellClient(*CurrentRoom(), Setting::SketchTrapActive);
-    isMimicTrapPackagePossible = false;
+    isMimicTrapPackagePossible = false; // now the room's package can't turn out to be a trap, too
     isSkullTrapPackagePossible = false;
-    sketchLevelTrap->SetActive(true); // which springs it
+    sketchLevelTrap->SetActive(true); // it begins when it is switched on
 }
 
 // A client waits for its host's word. There the trap springs once the room's own enemies are dead.

@@ -28,6 +28,7 @@ public:
     void ForceDisableSaws();
     void SetDisableGameplays();
     Routine TrapPlayerInSketch();
+    void SpringSketchTrap();
 
     void Start() override;
     void Update() override;

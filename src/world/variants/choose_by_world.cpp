@@ -29,10 +29,6 @@ int RemainingBook(int played) {
     return kHive;
 }
 
-// After the last book they begin anew.
-int OrFirstBook(int book, int last) {
-    return book <= last ? book : kJungle;
-}
 }
 
 // Returns a number below `choices` that follows from the room's place on the page: everybody sees the same.
@@ -76,14 +72,17 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Returns the book whose object is shown. `Last` is the comic book that is neither played nor next.
+// Returns the number of the book whose object is shown. `Last` is the comic book that is neither played nor next.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
     const bool hasObjectForEpilogue = sketchBookPossible;
-    return hasObjectForEpilogue ? OrFirstBook(NextBook(), kEpilogue) : OrFirstBook(played + 1, kHive);
+    const int next =
+        hasObjectForEpilogue ? NextBook() : played + 1; // the run may skip books on its way to the epilogue
+    const int lastWithObject = hasObjectForEpilogue ? kEpilogue : kHive;
+    return next <= lastWithObject ? next : kJungle; // after the last book they begin anew
 }
 
 // Shows the object of the chosen book.
