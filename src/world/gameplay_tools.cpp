@@ -72,7 +72,7 @@ Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) 
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
-    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false); // forced, it would be pencil
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false); // from the one to the other
 }
 
 // Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.

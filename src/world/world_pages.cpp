@@ -223,7 +223,7 @@ void RestackGrenades(PlatformerCharacter2D& hero) {
     const Ref<Granades> grenades = hero.GetComponent<Granades>();
     const bool hasStarted = grenades && grenades->player; // before that, they have no number yet
     if (!getsNewOnes || !hasStarted) return;
-    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the next call reads it while a run is being continued
+    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // so many he gets when a run is just being continued
     grenades->RestackGrenades();
 }
 
@@ -264,6 +264,14 @@ void BeginCounting() {
         ResetCountsOfPage(data, *SessionData::FindInstance());
     else if (TorvexMultiplayer::IsClient())
         TakeOverHostsCounts(data, *SessionData::FindInstance());
+}
+
+// Called between two pages. `nextPage` is 0 when a book begins, and also for a stored run, whose page isn't read yet.
+void TakeStatisticsToPage(int nextPage) {
+    CountCarriedPotions(*SessionData::FindInstance());
+    const bool hasPageBefore = nextPage != 0;
+    if (hasPageBefore) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
+    BeginCounting();
 }
 
 // Called after the lessons. Begins the book that the player has chosen, which initialWorldIndex has kept, with weapons
@@ -538,7 +546,8 @@ void World::MakeNextPageWhenCovered() {
     const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    const bool opensAtOnce = isTutorial || autoSkipCutscene; // after a lesson; MakeNextPage changes isTutorial
+    const bool wasLesson = isTutorial; // which MakeNextPage changes
+    const bool opensAtOnce = wasLesson || autoSkipCutscene;
     goingToNextWorld = false;
     MakeNextPage();
     isWaitingForKeyInput = true;
@@ -621,10 +630,7 @@ void World::OnGoToNextWorld() {
     FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
     HoldCombosInFirstRoom();
     for (const Hero& hero : session.activePlayers) RefreshForNewPage(hero);
-    CountCarriedPotions(session);
-    const bool hasPageBefore = world.worldSubIndex != 0; // 0 also for a stored run, whose page isn't read yet
-    if (hasPageBefore) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
-    BeginCounting();
+    TakeStatisticsToPage(world.worldSubIndex);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }

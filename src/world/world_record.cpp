@@ -587,8 +587,8 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     if (room) room->visitedPackage = interactableItem; // so that it is stored again
 }
 
-// Called when all rooms of a stored run's page are loaded. Takes the heroes back into the room in which they were. From
-// then on the run isn't continued any more, but played like any other.
+// Called when all rooms of a stored run's page are loaded, which ends the continuing: the heroes are taken back into
+// the room in which they were, and from then on the run is played like any other.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
     ReturnToStoredRoom(*this);                            // as long as IsContinuing(), they go to their stored places

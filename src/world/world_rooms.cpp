@@ -208,6 +208,16 @@ void ShowNewRoomAtOnce() {
         backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
 }
 
+// Begins the heroes' stay in a room, which has slept until now. It must be the current one already, because its things
+// ask for that.
+void EnterRoom(const Level& room, World& world) {
+    world.CheckIsSketchbook();
+    SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on
+    WakeUp(*room.loadedScene, world);
+    AnnounceRoom(*room.loadedScene); // which also places the heroes
+    ShowNewRoomAtOnce();
+}
+
 // Lets the map slide out: heroes who travel by it come into the room while it is still open.
 void PutMapAway(const Ref<WorldMap>& map) {
     const Ref<Animator> animator = map && map->inGameMap ? map->inGameMap->GetComponent<Animator>() : nullptr;
@@ -362,19 +372,14 @@ void World::ChangeRoom(const Room& next) {
     OnEnterLevel(); // lets the shots there fly on, of which LoadLevel has removed those that would hit the heroes
 }
 
-// The first half of ChangeRoom: puts the heroes' room to sleep, wakes the next one, and places the heroes in it. The
-// name means another room: its scene is loaded already, and has slept until now.
+// The first half of ChangeRoom: takes the heroes out of their room, which then sleeps, and into the next one. Despite
+// the name, that has been loaded before.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
     LeaveRoom(*currentLevel);
-
-    MakeCurrent(nextLevel); // before it wakes, because its things ask for the current room
-    CheckIsSketchbook();
-    SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on
-    WakeUp(*nextLevel->loadedScene, *this);
-    AnnounceRoom(*nextLevel->loadedScene); // SetupLevel hears of it, and places the heroes
-    ShowNewRoomAtOnce();
+    MakeCurrent(nextLevel);
+    EnterRoom(*nextLevel, *this);
 }
 
 // The second half of ChangeRoom. Ends what the heroes have brought along from the former room, and lets this one begin
@@ -404,11 +409,12 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
     for (const Level::DisabledOnExitGameObjectFromPool& each : parked) each.ReturnToPool(active);
 }
 
-// Takes the heroes back to a room of the page, to where they stood when they left it.
+// Takes the heroes back to a room of the page, to where they stood when they left it: the second one beside the first.
 void World::GoBack(const Room& room, Vec2 place) {
-    GoTo(room, /*onceRunIsStored=*/{}, [&] {
-        for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, float(hero->playerIndex));
-    });
+    const auto placeHeroes = [&] {
+        for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, /*aside=*/float(hero->playerIndex));
+    };
+    GoTo(room, /*onceRunIsStored=*/{}, /*onArrival=*/placeHeroes);
 }
 
 // Leads the heroes into the page's secret room, or back out of it.

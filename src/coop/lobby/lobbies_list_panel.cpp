@@ -106,13 +106,18 @@ void LobbiesListPanel::Created() {
     }
 }
 
-// Called each time that the screen opens. Whoever opens it has said before whether the stored run is to go on
-// (`isGoingToContinue`). All else that the screen knew from the last time is looked up anew.
-void LobbiesListPanel::Opened() {
-    lobbyOffset = 0;      // the first page of games
-    goBackFrameDelay = 0; // frames in which nobody has joined
+// Nothing that happened when the screen was open before matters now.
+void LobbiesListPanel::BeginAnew() {
+    lobbyOffset = 0; // the list begins with its first page
+    goBackFrameDelay = 0;
     callsToServer = 0;
-    untilCall = 0; // the first one comes at once
+    untilCall = 0; // the first call comes at once
+}
+
+// Called each time that the screen opens. Whoever opens it has said before whether the stored run is to go on
+// (`isGoingToContinue`).
+void LobbiesListPanel::Opened() {
+    BeginAnew();
     TakeOwnName();
     ShowOwnName();
     if (bringsRoomServer && !ownServer) BringRoomServer();

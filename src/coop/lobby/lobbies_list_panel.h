@@ -39,6 +39,7 @@ public:
     void Disabled() override;
 
 private:
+    void BeginAnew();
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void ShowOwnName() const;
     void SearchForGames();

@@ -50,7 +50,7 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
 
 // On a host: its client may kill an enemy while the heroes already leave the room. He must be gone when they come back.
 // Only his id tells in which of the page's rooms he is, so all are searched.
-void RemoveFromRoomThatWasLeft(int objectID) {
+void RemoveEnemyFromRoomThatWasLeft(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
         const Ref<SyncedObject> object = found == room->syncedObjectsByID.end() ? nullptr : found->second;
@@ -120,7 +120,7 @@ void EnemyKilledMessage::Process() {
     if (enemy) {
         if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
     } else if (isHost) {
-        RemoveFromRoomThatWasLeft(objectID);
+        RemoveEnemyFromRoomThatWasLeft(objectID);
     }
 }
 

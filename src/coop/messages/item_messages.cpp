@@ -100,6 +100,19 @@ void ProtectOtherHero(int playerIndex) {
     SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
 }
 
+// Returns the item that a client wants to open for its hero. Returns none, and logs why, if it may not.
+Ref<InteractableItem> FindItemForClient(const InteractableItemUsedMessage& asked) {
+    const Ref<InteractableItem> item = FindUsedItem(asked);
+    if (!item) {
+        LogWarning(TellNotFound(asked.interactableItemPosition));
+        return nullptr;
+    }
+    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
+    if (!item->IsLocked() && !isSecretDoor) return item;
+    LogWarning("The client may not open ", item->Name());
+    return nullptr;
+}
+
 // A client asks this host to open an item for its hero. By now that may be impossible: the item may have been used up,
 // or the host may have left the room.
 void OpenForClient(const InteractableItemUsedMessage& asked) {
@@ -107,13 +120,10 @@ void OpenForClient(const InteractableItemUsedMessage& asked) {
     if (!InteractableItem::MayHeroesOpen()) return;
     const bool canHeOpen = !hero->isLocalPlayer && IsInPlay(hero) && !InteractableItemUI::Shown();
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
-    const Ref<InteractableItem> item = FindUsedItem(asked);
-    if (!item) return LogWarning(TellNotFound(asked.interactableItemPosition));
-    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
-    if (item->IsLocked() || isSecretDoor) return LogWarning("The client may not open ", item->Name());
-
-    item->player = hero;
-    ProtectOtherHero(asked.userPlayerIndex);
+    const Ref<InteractableItem> item = FindItemForClient(asked);
+    if (!item) return;
+    item->player = hero;                     // for whom it opens
+    ProtectOtherHero(asked.userPlayerIndex); // whose view its window covers, too
     item->OpenPackage();
 }
 

@@ -66,7 +66,7 @@ int SoundStream::Decode(int16_t* samples) {
 // Fills a free buffer, and puts it behind those that wait to be heard.
 void SoundStream::Queue() {
     int16_t samples[kChunk * 2];
-    const int64_t start = next_;
+    const int64_t start = next_; // which `Decode` moves on
     const int frames = Decode(samples);
     if (frames == 0) return;
     const ALuint buffer = free_.back();

@@ -146,6 +146,12 @@ std::vector<ElementMap> ReadButtons(const Json& buttons, int action, ControllerT
     return found;
 }
 
+// Reads what AddChanges has stored. A text that can't be read changes nothing.
+Json ReadChanges(const std::string& stored) {
+    const Json changes = Json::parse(stored, /*cb=*/nullptr, /*allow_exceptions=*/false);
+    return changes.is_object() ? changes : Json::object();
+}
+
 // Gives the actions of a standard map the buttons that AddChanges has stored.
 void ApplyChanges(const Json& changes, ControlMap& map) {
     for (int action = 0; action < int(Input::Actions().size()); ++action) {
@@ -511,10 +517,7 @@ void InputPlayer::LoadMaps() {
     for (ControlMap map : Input::StandardMaps()) {
         const bool comesLater = map.type == ControllerType::Custom && id != 0; // with the touch controls
         if (comesLater) continue;
-        const std::string stored = Preferences::GetText(PreferenceKey(map.type), "{}");
-        const Json changes = Json::parse(
-            stored, nullptr, /*allow_exceptions=*/false); // what can't be read is no object, and so changes nothing
-        if (changes.is_object()) ApplyChanges(changes, map);
+        ApplyChanges(ReadChanges(Preferences::GetText(PreferenceKey(map.type), "{}")), map);
         maps_.push_back(std::move(map));
     }
 }

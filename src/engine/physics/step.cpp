@@ -140,14 +140,15 @@ void PhysicsWorld::PassVelocity(Body& body, float seconds) {
     StopIfNotANumber(body);
     const Body::State& state = StateOf(body);
     b2Body& solved = *state.solved;
+    const bool isVelocityNew = state.velocity != body.velocity; // the game has changed it since the last step
+    const bool isSpinNew = state.angularVelocity != body.angularVelocity;
     if (state.target) {
         const Vec2 speedToTarget = (*state.target - state.position) / seconds;
         solved.SetGravityScale(0);
         solved.SetLinearVelocity(ToBox2D(speedToTarget));
-    } else if (state.velocity != body.velocity) {
+    } else if (isVelocityNew) {
         solved.SetLinearVelocity(ToBox2D(body.velocity));
     }
-    const bool isSpinNew = state.angularVelocity != body.angularVelocity;
     if (isSpinNew) solved.SetAngularVelocity(body.angularVelocity * kDegrees);
 }
 

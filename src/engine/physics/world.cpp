@@ -315,7 +315,7 @@ void PhysicsWorld::AddToTree(Collider& collider, b2DynamicTree& tree, bool isByE
         proxy.edge = isByEdges ? i : Proxy::kWhole;
         proxy.id = tree.CreateProxy(BoundsOf(proxy), &proxy);
     }
-    if (isByEdges) longOnes.push_back(&collider);
+    if (isByEdges) longOnes.push_back(&collider); // searches that lie deep inside it are near none of its edges
 }
 
 // The collider has the same proxies as before, somewhere else.

@@ -457,6 +457,7 @@ void Atlases::SetPatient(bool patient) {
 }
 
 // Called when the engine stops. By then it has waited for all that was being read in the background.
+// Called when the engine stops, and no worker reads any more.
 void Atlases::Clear() {
     for (auto& [name, atlas] : atlases) Drop(*atlas);
     for (auto& [name, sprite] : sprites) { // they stay, and find their pictures when content is opened again

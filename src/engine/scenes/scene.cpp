@@ -305,6 +305,8 @@ Scene& Scenes::Kept() {
 
 // Ends everything, and leaves nothing to the next test. What objects ask for while they are taken apart, such as
 // another scene, is forgotten with the rest: so the lists are emptied last.
+// Called when the engine stops. Destroys all objects first, because their last steps may use what is forgotten after
+// that.
 void Scenes::Clear() {
     State& state = TheState();
     Routines::Clear();

@@ -324,12 +324,12 @@ void GameOverPanel::LayOutForMode(int levelsWon) {
     const bool isSingleComic = data.IsSingleComicMode();
     heroLevel->SetLocalPosition(hasSkills ? kLevelBesidePoints : kLevelAlone);
     skillPoints->SetActive(hasSkills);
-    HideWhatSingleComicLacks(isSingleComic);
+    ArrangeForSingleComic(isSingleComic);
     if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon);
 }
 
 // After a single comic parts of the page are missing, such as the hero's level, and the rest moves.
-void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
+void GameOverPanel::ArrangeForSingleComic(bool isSingleComic) {
     const float pageY = isSingleComic ? -100.f : 0.f;
     const float summaryX = isSingleComic ? -200.f : 0.f;
     if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, pageY});

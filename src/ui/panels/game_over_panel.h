@@ -119,7 +119,7 @@ private:
     void LetClientLeave();
     void WriteHint(const char* key);
     void LayOutForMode(int levelsWon);
-    void HideWhatSingleComicLacks(bool isSingleComic);
+    void ArrangeForSingleComic(bool isSingleComic);
     void ShowPointsForOtherModes(int count);
     void ShowVictory();
     void ShowPuppets();

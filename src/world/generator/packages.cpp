@@ -207,13 +207,17 @@ NPCType ChooseWhoWaitsAtStart(const World& world) {
 }
 }
 
+// The statistics tell how many of a page's packages were opened. They call them portals.
+static void BeginCountingOpened(int packages) {
+    PackagesOfPage() += packages; // those of the bosses are counted already
+    GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened] = 0;
+}
+
 // Deals out the page's packages to random rooms that have a place for one.
 void WorldGenerator::GeneratePackages() {
     PackageDealer dealer(world); // has rolled how many there are
-    if (!world.worldLoadedFromSave) {
-        PackagesOfPage() += dealer.packagesLeft; // those of the bosses are counted already
-        GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened] = 0;
-    }
+    const bool isNewPage = !world.worldLoadedFromSave;
+    if (isNewPage) BeginCountingOpened(dealer.packagesLeft);
     for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
         const Room room = RandomCell();
         if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room); // which leaves one less

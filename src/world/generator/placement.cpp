@@ -197,7 +197,8 @@ bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
     // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
-    return neighbour->AlignsWith(level, checkFamily) && level.AlignsWith(*neighbour, checkFamily);
+    if (!neighbour->AlignsWith(level, checkFamily)) return false;
+    return level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.

@@ -33,8 +33,9 @@ bool MayWaitInDoor(DamageSource kind) {
     return kind != W02SpiderBot;
 }
 
-// Returns one of the book's stock kinds, by chance. A kind that can't wait in a door is rolled again there, but at most
-// a hundred times. In a book without stock kinds the room keeps `drawn`, the kind that it was drawn with.
+// Returns one of the kinds that fill the book's rooms (kStockKinds), by chance. One that can't wait in a door is rolled
+// again there, but comes all the same after a hundred rolls. In a book without such kinds `drawn` stays, with which the
+// room was drawn.
 DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool isInDoor) {
     const std::vector<int> odds = OddsOfStockKinds(worldIndex, page);
     int picked = GameplayTools::ChooseFromOddsTable(odds);

@@ -228,7 +228,7 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     if (!identity) return; // it stays, since no later set-up would know it again
     const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
-    note.replacementIndex = rolled.value_or(candidate.Kind());
+    note.replacementIndex = rolled.value_or(candidate.Kind()); // which a later set-up makes even if this one doesn't
     const bool isSwapped = rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor);
     if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
 }
@@ -403,10 +403,10 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     const int most = shield->maxObjectsToSpawnCount;
     const bool isLeftToChance = numberOfDrones == kDronesByChance;
     const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
-    shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
-    shield->spawnObjects = true;  // they come when it starts
-    shield->maxObjectsToSpawnCount = drones;
-    enemy->numberOfShieldDrone = drones; // for a stored run
+    shield->basedOnRange = false;            // its own drones keep it up, and no generator that stands in the room
+    shield->spawnObjects = true;             // they come when it starts
+    shield->maxObjectsToSpawnCount = drones; // so many come, and not fewer
+    enemy->numberOfShieldDrone = drones;     // for a stored run
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.

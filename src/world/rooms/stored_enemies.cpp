@@ -70,18 +70,19 @@ SceneObject& WholeObjectOf(const DamageableObjectEnemy& enemy) {
     return origin ? origin->Object() : enemy.Object();
 }
 
-// Removes the enemies that the room was drawn with, since those of the record come instead. Only in a fight with a boss
-// they all stay, because he can't be made from a record. Returns where the moving ones had their path or their wall.
-MovingEnemies MakeWayForRecord(const Level& room) {
-    MovingEnemies moving;
+// Removes the enemies that the room was drawn with, since those of its record come instead. Returns where the moving
+// ones had their path or their wall, because their successors begin there.
+MovingEnemies RemoveDrawnEnemies(const Level& room) {
     const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();
+    const bool doAllStay = isFightWithBoss; // he can't be made from a record
+    MovingEnemies moving;
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        const bool isGone = !enemy; // destroyed with another one, of whom it was a part
+        const bool isGone = !enemy; // removed with another one, of whom it was a part
         if (isGone || !GivesWayToRecord(*enemy, room)) continue;
         const DamageSource kind = enemy->damageInfo.source;
         SceneObject& whole = WholeObjectOf(*enemy);
         if (BelongsToPathOrWall(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
-        if (!isFightWithBoss) RemoveWithItsParts(*enemy, whole);
+        if (!doAllStay) RemoveWithItsParts(*enemy, whole);
     }
     return moving;
 }
@@ -217,7 +218,7 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
 // pencil are never made anew: they stay if the record has them, too.
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     EmptyDoors(room);
-    const MovingEnemies moving = MakeWayForRecord(room);
+    const MovingEnemies moving = RemoveDrawnEnemies(room);
     if (!room.allEnemiesOnLvlDead) Log("lvl replace enemies  ", room.description.name);
     EnemyList monstersWithoutRecord = FindLastingMonsters(room); // RestoreEnemy takes those off that have a record
     for (std::string& record : room.enemiesStringsList) {
