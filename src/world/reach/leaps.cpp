@@ -210,21 +210,24 @@ void ReachGraph::FlyOn(Flight& flight) const {
     flight.Step();
 }
 
-// Returns the spot that the hero has reached in the last step, which he began at `heightBefore`, if any. That may be
-// one in the air: an opening in the floor or ceiling, or a lift's platform.
+// Returns whether the hero's last step, which he began at `heightBefore`, has brought him to that spot in the air. It is
+// an opening in the floor or ceiling, through which he leaves the room, or the platform of a lift.
+bool ReachGraph::HasReachedInAir(int spot, const Flight& flight, float heightBefore, int goal) const {
+    const Vec2 place = (*this)[spot].feet;
+    const bool hasRisenPast = heightBefore <= place.y && flight.feet.y > place.y;
+    const bool hasFallenPast = heightBefore > place.y && flight.feet.y <= place.y;
+    if (!hasRisenPast && !hasFallenPast) return false;
+    const float aside = std::abs(flight.feet.x - place.x);
+    const bool isOpening = (*this)[spot].lift == kNone;
+    if (isOpening) return aside < kThroughOpening;
+    const bool isPlatformThere = spot == goal; // for other leaps it may be elsewhere
+    return isPlatformThere && hasFallenPast && aside < kOnPlatform;
+}
+
+// Returns the spot that the hero has reached in the last step, which he began at `heightBefore`, if any.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
-    for (int spot : spotsInAir_) {
-        const float height = (*this)[spot].feet.y;
-        const bool hasRisenPast = heightBefore <= height && flight.feet.y > height;
-        const bool hasFallenPast = heightBefore > height && flight.feet.y <= height;
-        if (!hasRisenPast && !hasFallenPast) continue;
-        const float aside = std::abs(flight.feet.x - (*this)[spot].feet.x);
-        const bool isPlatform = (*this)[spot].lift != kNone;
-        const bool leavesRoom = !isPlatform && aside < kThroughOpening;
-        const bool isPlatformThere = isPlatform && spot == goal; // for other leaps it may be elsewhere
-        const bool landsOnPlatform = isPlatformThere && hasFallenPast && aside < kOnPlatform;
-        if (leavesRoom || landsOnPlatform) return spot;
-    }
+    for (int spot : spotsInAir_)
+        if (HasReachedInAir(spot, flight, heightBefore, goal)) return spot;
     return flight.HasLanded() ? SpotAt(flight.feet) : kNone;
 }
 

@@ -88,6 +88,7 @@ private:
     std::optional<Landing> LandWithSlips(int from, const Leap& leap, int to, Landing planned) const;
     Landing Fly(Flight flight, int goal) const;
     void FlyOn(Flight& flight) const;
+    bool HasReachedInAir(int spot, const Flight& flight, float heightBefore, int goal) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
     const RoomShape::Spring* SpringAt(Vec2 feet) const;
     float JumpSpeedAt(Vec2 feet) const;

@@ -55,12 +55,19 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Lets a twin with the other look go on in place of this trap or platform. The first time `prefab` makes the twin.
+// Returns the twin of this trap or platform that has the other look. It is made when it is first needed; none if there
+// is no template for it.
+Ref<SceneObject> ReplacePrefab::FindOrMakeTwin(const Ref<SceneObject>& prefab) {
+    if (replacedObject) return replacedObject;
+    if (prefab) newObject = Instantiate(prefab, Position());
+    return prefab ? newObject : nullptr;
+}
+
+// Lets a twin with the other look go on in place of this trap or platform. `prefab` is the twin's template.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
     const bool isFirstChange = !replacedObject;
-    if (isFirstChange && !prefab) return;
-    if (isFirstChange) newObject = Instantiate(prefab, Position());
-    const Ref<SceneObject> twin = isFirstChange ? newObject : replacedObject;
+    const Ref<SceneObject> twin = FindOrMakeTwin(prefab);
+    if (!twin) return;
     const bool canChangeBack = !isFirstChange || look != Look::Dark; // a dark room never turns bright
 
     twin->SetActive(true);

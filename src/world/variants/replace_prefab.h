@@ -27,6 +27,7 @@ protected:
 
 private:
     enum class Look { Colorful, Sketch, Dark };
+    Ref<SceneObject> FindOrMakeTwin(const Ref<SceneObject>& prefab);
     void Swap(const Ref<SceneObject>& prefab, Look look);
     void NoteLook(Look look);
 };
