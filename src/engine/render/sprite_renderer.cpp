@@ -15,21 +15,32 @@ Rect TiledArea(const Sprite& sprite, Vec2 size) {
     return {picture.x / picture.width * size.x, picture.y / picture.height * size.y, size.x, size.y};
 }
 
+// One copy of a repeated picture.
+struct Tile {
+    Rect area, uv; // where it is drawn, and from which part of the texture
+};
+
+// Returns the copy that lies so far from the picture itself. It is cut off where the repeated area ends, and missing if
+// nothing is left of it.
+std::optional<Tile> TileAt(Vec2 shift, const Sprite& sprite, Vec2 endOfArea) {
+    const Vec2 from = sprite.area.Min() + shift, uncutEnd = sprite.area.Max() + shift;
+    const Vec2 end{std::min(uncutEnd.x, endOfArea.x), std::min(uncutEnd.y, endOfArea.y)};
+    if (end.x <= from.x || end.y <= from.y) return std::nullopt;
+    const Vec2 shareLeft = (end - from) * Vec2(1 / sprite.area.width, 1 / sprite.area.height);
+    const Rect& uv = sprite.uv;
+    return Tile{{from.x, from.y, end.x - from.x, end.y - from.y},
+                {uv.x, uv.y + uv.height * (1 - shareLeft.y), uv.width * shareLeft.x, uv.height * shareLeft.y}};
+}
+
+// Repeats a picture over an area of that size, row by row from its lower left corner.
 void DrawTiles(Painter& painter, const Sprite& sprite, const Placement& placement, Vec2 size, Color color,
                const Material* material) {
-    Rect whole = TiledArea(sprite, size);
-    Vec2 step{sprite.picture.width, sprite.picture.height};
+    const Rect whole = TiledArea(sprite, size);
+    const Vec2 step{sprite.picture.width, sprite.picture.height}, toFirst = whole.Min() - sprite.picture.Min();
     for (int row = 0; row < TileCount(size.y, step.y); ++row)
         for (int column = 0; column < TileCount(size.x, step.x); ++column) {
-            // Draws what of this tile's drawn part lies in the area; the last ones are cut off.
-            Vec2 shift = whole.Min() - sprite.picture.Min() + step * Vec2(float(column), float(row));
-            Vec2 from = sprite.area.Min() + shift, to = sprite.area.Max() + shift;
-            Vec2 end{std::min(to.x, whole.Max().x), std::min(to.y, whole.Max().y)};
-            if (end.x <= from.x || end.y <= from.y) continue;
-            Vec2 share = (end - from) * Vec2(1 / sprite.area.width, 1 / sprite.area.height);
-            Rect uv = {sprite.uv.x, sprite.uv.y + sprite.uv.height * (1 - share.y), sprite.uv.width * share.x,
-                       sprite.uv.height * share.y};
-            painter.Draw(sprite, {from.x, from.y, end.x - from.x, end.y - from.y}, uv, placement, color, material);
+            const auto tile = TileAt(toFirst + step * Vec2(float(column), float(row)), sprite, whole.Max());
+            if (tile) painter.Draw(sprite, tile->area, tile->uv, placement, color, material);
         }
 }
 }

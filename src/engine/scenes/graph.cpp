@@ -53,17 +53,9 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
     std::vector<SceneObject*> roots;
     std::vector<UnreadFields> unread; // until all objects exist to which fields may refer
     for (const Json& entry : graph.at("objects")) {
-        std::unique_ptr<SceneObject> owned = MakeObject(entry);
-        SceneObject& object = *owned;
-        object.scene_ = &scene;
-        if (const int parent = entry.value("parent", -1); parent >= 0) {
-            object.parent_ = links.objects.at(size_t(parent));
-            object.parent_->children_.push_back(std::move(owned));
-        } else {
-            scene.roots_.push_back(std::move(owned));
-            roots.push_back(&object);
-        }
+        SceneObject& object = AddObject(entry, scene, links.objects);
         links.objects.push_back(&object);
+        if (!object.parent_) roots.push_back(&object);
         AttachComponents(entry, object, unread);
     }
     LifeCycle::NumberObjects(scene);
@@ -71,6 +63,19 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
         for (SceneObject* root : roots) beforeFields(*root);
     for (const auto& [component, fields] : unread) ReadValues(*fields, *component, links);
     return roots;
+}
+
+// Makes the object of an entry, and puts it below its parent, which is one of those before it, or among the scene's
+// roots.
+SceneObject& GraphBuilder::AddObject(const Json& entry, Scene& scene, const std::vector<SceneObject*>& before) {
+    std::unique_ptr<SceneObject> owned = MakeObject(entry);
+    SceneObject& object = *owned;
+    object.scene_ = &scene;
+    const int parent = entry.value("parent", -1);
+    if (parent >= 0) object.parent_ = before.at(size_t(parent));
+    auto& siblings = object.parent_ ? object.parent_->children_ : scene.roots_;
+    siblings.push_back(std::move(owned));
+    return object;
 }
 
 // Makes the object of an entry, as yet without parent, scene and components.

@@ -25,6 +25,7 @@ private:
         Component* component;
         const Json* fields;
     };
+    static SceneObject& AddObject(const Json& entry, Scene& scene, const std::vector<SceneObject*>& before);
     static std::unique_ptr<SceneObject> MakeObject(const Json& entry);
     static void AttachComponents(const Json& entry, SceneObject& object, std::vector<UnreadFields>& unread);
 };

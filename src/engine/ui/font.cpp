@@ -96,18 +96,22 @@ void Write(const FT_Bitmap& drawn, Texture& texture, int x, int y) {
     texture.Write(x, y, width, height, colors);
 }
 
-// Copies a drawn glyph to the last page, or to a new one when that is full. Blank glyphs get no picture.
+// Finds room on the last page, or on a new one when that is full. There is none for what is larger than a page.
+std::optional<Page::Spot> TakeRoomOnLastPage(int width, int height) {
+    std::optional<Page::Spot> spot;
+    if (!pages.empty()) spot = pages.back().TakeRoom(width, height);
+    if (spot) return spot;
+    pages.push_back({Texture::Make(kPageSize, kPageSize)});
+    grownIn = Time::Frame(); // so that Tidy keeps what this frame's texts need
+    return pages.back().TakeRoom(width, height);
+}
+
+// Copies a drawn glyph to the last page. Blank glyphs get no picture.
 Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
     if (drawn.bitmap.width == 0 || drawn.bitmap.rows == 0) return {};
     const int width = int(drawn.bitmap.width) + 2, height = int(drawn.bitmap.rows) + 2; // with a clear pixel all around
-    std::optional<Page::Spot> spot;
-    if (!pages.empty()) spot = pages.back().TakeRoom(width, height);
-    if (!spot) {
-        pages.push_back({Texture::Make(kPageSize, kPageSize)});
-        grownIn = Time::Frame(); // so that Tidy keeps what this frame's texts need
-        spot = pages.back().TakeRoom(width, height);
-    }
-    if (!spot) return {}; // it is larger than a page
+    const std::optional<Page::Spot> spot = TakeRoomOnLastPage(width, height);
+    if (!spot) return {};
     Texture& texture = *pages.back().texture;
     Write(drawn.bitmap, texture, spot->x + 1, spot->y + 1);
 
