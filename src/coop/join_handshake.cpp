@@ -38,8 +38,7 @@ bool IsAnybodyAlive() {
     return !first.isDead; // when all are dead, that list still has one of them
 }
 
-// Kills the hero who has just joined if he had left dead. He dies, too, if nobody was alive any more: joining saves no
-// run that is lost.
+// Kills the hero who has just joined if he had left dead, or if nobody was alive: joining saves no run that is lost.
 void KillIfAlreadyLost(PlatformerCharacter2D& hero) {
     const bool hadLeftDead = hero.playerData.Health < 1;
     const bool mustDie = hadLeftDead || !IsAnybodyAlive();

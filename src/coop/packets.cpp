@@ -90,8 +90,7 @@ void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& p
         whole.bytes.append(piece.begin(), piece.end());
 }
 
-// For a message that is too long for a packet. Each piece is a message of its own, and BufferedMessage::Process puts
-// them together again.
+// For a message too long for a packet. Each piece is a message, and BufferedMessage::Process puts them together again.
 void WriteInPieces(std::string_view message) {
     for (size_t start = 0; start < message.size(); start += kChunk) {
         const bool isLast = start + kChunk >= message.size();
@@ -241,8 +240,7 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     }
 }
 
-// Does what the first message of the packet says, or keeps the message until its object is here. Returns the rest of
-// the packet.
+// Does what the packet's first message says, or keeps it until its object is here. Returns the rest of the packet.
 std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
     std::string_view rest = packet; // ReadCode and Read take off what they have read
     const MessageType type{MultiplayerMessage::ReadCode(rest)};

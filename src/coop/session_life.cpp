@@ -228,8 +228,7 @@ void TorvexMultiplayer::PlayOnAlone() {
     LeaveSession();
 }
 
-// Whether it was host or client, this device plays by itself from now on: both heroes are its own, and a client gets
-// its profile back.
+// From now on this device plays by itself: both heroes are its own, and a client gets its profile back.
 void TorvexMultiplayer::LeaveSession() {
     const bool wasClient = HasJoined();
     BecomeOwnHost(*this); // first, because looks, controllers and ink are then those of this device's own game

@@ -132,8 +132,7 @@ void Engine::Frame(float seconds) {
     LifeCycle::FreeMemory(); // last, when no step of what was destroyed is running any more
 }
 
-// Runs frames until the game quits or `goesOn` says no. Each counts as `frameTime` or, without one, as long as the last
-// one really took.
+// Runs frames until the game quits or `goesOn` says no. Without `frameTime` each counts as long as the last one took.
 void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
     auto last = Clock::now();

@@ -371,8 +371,7 @@ bool Collectible::IsMeantForAnother() const {
     return !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
 }
 
-// Returns whether a heart is for the other hero. It is for who is hurt. If both are, or none, it is for whom it was
-// dropped.
+// Returns whether a heart is for the other hero: it is for the only one who is hurt, or else for whom it was dropped.
 bool Collectible::IsLeftToOther(const Hero& hero) const {
     if (!isHealer) return false;
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);

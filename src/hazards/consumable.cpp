@@ -355,8 +355,7 @@ void Consumable::RunPotion() {
     if (activeTime <= 0) DestroyConsumable(character);
 }
 
-// Shows one hero how long his potion still works. For two, the counters stand there instead: the friend may join or
-// leave meanwhile.
+// Shows a single hero how long his potion still works. Two have the counters there, and a friend may come or go.
 void Consumable::UpdateHud() {
     if (SessionData::FindInstance()->IsCoOp()) return LeaveHudSlot();
     TakeHudSlot();

@@ -43,8 +43,7 @@ void ToughenForBook(const SceneObject& spawned) {
 }
 }
 
-// The host creates what its object brings along, once in the object's life. What a stored enemy has brought along is
-// stored, too.
+// The host creates what its object brings along, once in the object's life. For a stored enemy, that is stored, too.
 void DependentObjectSpawnerOnStart::Start() {
     if (TorvexMultiplayer::IsClient() || alreadySpawned) return;
     if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();

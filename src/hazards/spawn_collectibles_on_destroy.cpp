@@ -258,8 +258,7 @@ int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
 
-// Drops hearts. During the killer's power that heals, each kill leaves one, and only a boss leaves his usual ones as
-// well.
+// Drops hearts. While the killer's power heals, each kill leaves just one, but a boss leaves his usual ones as well.
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     const bool hasHealingTime = HasHealingTime();
     if (hasHealingTime) Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);

@@ -190,8 +190,7 @@ void InteractableItem::Started() {
     if (TorvexMultiplayer::IsHost()) InteractableItemTrapStatusMessage::Send(*this);
 }
 
-// Called when the room falls asleep, or is gone with its run. An item that was just playing its way out is gone at
-// once.
+// Called when the room falls asleep, or is gone with its run. An item that is playing its way out then goes at once.
 void InteractableItem::Disabled() {
     if (isGoingToBeDestroyed) Destroy(Object());
     StopRoutines();
@@ -426,8 +425,7 @@ void InteractableItem::PlayWindowSound() const {
     PrefabReference::GetInstance()->soundTriggerPackageScreenActivate->Play(Object());
 }
 
-// A window listens to the device of the hero whom it serves. Where he has none of his own, it listens to those of both
-// players.
+// A window listens to the device of the hero whom it serves, or to both players' where he has none of his own.
 void InteractableItem::AssignUIControl(const Hero& hero) {
     if (!hero->controller) return;
     if (GameMaster::HasDevice(*hero))
@@ -477,8 +475,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     if (endsSecretRoom) player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false);
 }
 
-// The item doesn't come back with its room, and the room no longer counts it. Whoever has used a box needs no hint how
-// to.
+// The item doesn't come back with its room, which no longer counts it. Who has used a box needs no hint how to.
 void InteractableItem::NoteUsedUp(bool leavesRoomEmpty) {
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);

@@ -101,8 +101,7 @@ void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
     RecalculateModifiers();
 }
 
-// Called when a run is over for the hero. He loses what he wears, his potions and the gun in his backpack. Blessings
-// may be left to him.
+// Called when a hero's run is over. He loses what he wears, his potions and his second gun, and maybe his blessings.
 void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;

@@ -73,8 +73,7 @@ void RevealMap() {
     if (world && world->worldMap) world->worldMap->RevealMap();
 }
 
-// A few properties can be seen: they reveal the map, or colour the hero's dash. Of two colours, that of the later item
-// counts.
+// A few properties can be seen: some reveal the map, others colour the dash. Of two colours, the later item's counts.
 void ShowEffect(const ItemInfo::Property& property, const PlatformerCharacter2D& hero) {
     const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
     if (effect == Effect::RevealsMap && property.modifierValue > 0) RevealMap();
@@ -213,8 +212,7 @@ void Inventory::AddPotions() {
             Add(bonus.bonusModifier, bonus.bonusModifierValue);
 }
 
-// Each gun in hand shines in its own colour, or in that of its element. A potion that gives bullets another element
-// covers both.
+// Each gun in hand shines in its colour or its element's. A potion that gives bullets another element covers both.
 void Inventory::ColorGuns() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;

@@ -72,8 +72,7 @@ std::optional<Vec2> FindFaceOfWall(Vec2 inRock, Vec2 inward) {
     return {};
 }
 
-// Called when the heroes have changed rooms through the secret entrance, there or back, while the screen is still
-// white.
+// Called when the heroes went through the secret entrance, in or out, while the screen is still white.
 Routine ArriveThroughSecret() {
     const bool isInSecretRoom = CurrentRoom()->isSecretLevel;
     if (isInSecretRoom && IsPlayedOnline()) HoldMessagesUntilNotice();
@@ -205,8 +204,7 @@ void SecretEntrance::MarkBorder() {
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }
 
-// Called in each frame in which a hero is there, and when one enters. The entrance shows itself, and is on the map from
-// now on.
+// Called in each frame in which a hero is there, and when one enters. From now on it is seen, also on the map.
 void SecretEntrance::DiscoverSecretEntrance() {
     ComboSystem::RefreshCombos(); // the hero needs his to get in, so none runs out here
     const World& world = *World::FindInstance();
@@ -228,8 +226,7 @@ std::string SecretEntrance::GetPopupText() {
     return text;
 }
 
-// Called on both devices when a hero goes through the entrance. All heroes go into the secret room, which they can do
-// only once.
+// Called on both devices when a hero goes through the entrance. It takes all heroes into the secret room, once.
 void SecretEntrance::OpenPackage() {
     DiscoverSecretEntrance(); // on this device nobody may have seen it yet
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);

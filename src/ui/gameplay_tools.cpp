@@ -59,8 +59,7 @@ void RewardHarderFight(const SceneObject& killedBoss, SpawnCollectiblesOnDestroy
     if (makesDrops) DropHealthBubbles(drops, card->challengeHealtBubblesCount);
 }
 
-// Covers the screen and blocks input while it exists. As a routine's local variable it is cleaned up however the
-// routine ends.
+// Covers the screen and blocks input while it exists. A routine's local variable goes however the routine ends.
 class CoverWhileAlive {
 public:
     explicit CoverWhileAlive(const Ref<SceneObject>& overlay) : overlay_(overlay), events_(EventSystem::Current()) {

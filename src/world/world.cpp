@@ -22,8 +22,7 @@
 namespace {
 constexpr int kFramesASweep = 10, kFramesOfSweeping = 600;
 
-// Called each frame. Takes a boss's shots away again and again for a while after his death, because more may still
-// come.
+// Called each frame. Takes a dead boss's shots away again and again for a while, because more may still come.
 void SweepBossAmmo(Level& room) {
     if (!room.bossRecentlyKilled) return;
     ++room.framesSinceBossKilled;
@@ -48,8 +47,7 @@ void LetMapListen(WorldMap& map) {
     if (isPutAway) map.Update();
 }
 
-// Opens the epilogue's shops for two heroes, as long as the heroes haven't left its first room. A friend may join
-// there.
+// Opens the epilogue's shops for two heroes until they leave its first room. A friend may join there.
 void OpenShopsForTwo(const World& world) {
     const Level& room = *world.currentLevel;
     const bool isFirstRoom = world.worldIndex == kEpilogue && world.currentLevel == world.initialLvl;

@@ -178,8 +178,7 @@ void PlaceAsStored(Level& room) {
     room.disablePlacePlayerUntilLeft = true; // so SetupLevel leaves them there if it is called again
 }
 
-// Puts the heroes at the spawn point of the page's first room. If it has none, they stay at a fixed place, where they
-// are put first.
+// Puts the heroes at the spawn point of the page's first room or, if it has none, at a fixed place.
 void PlaceWherePageBegins(World& world) {
     constexpr float kBetweenHeroes = 2;
     for (const Hero& hero : Heroes())
@@ -237,8 +236,7 @@ void ReplaceByNewOne(const DamageableObjectEnemy& former, const Ref<SceneObject>
 }
 }
 
-// Places all heroes in the room that they have just come into. Those of a stored run that is being continued go on to
-// where they were.
+// Places all heroes in the room that they have just entered. Those of a continued run then go to where they were.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     PlaceAtWayIn();

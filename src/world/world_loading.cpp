@@ -117,8 +117,7 @@ void ShutOpeningsTo(const Room& lost, const World& world) {
         }
 }
 
-// Nobody can travel by map any more through a passage that touches the lost room. It leads nowhere, like the page's
-// exit.
+// Nobody can travel by map through a passage to the lost room any more: it leads nowhere, like the page's exit.
 void ClosePassagesOnMap(const Room& lost, WorldMap& map) {
     for (WorldMap::EntranceImage& passage : map.entrancesImages) {
         const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
@@ -511,8 +510,7 @@ void World::DeactivateLoadedScene() {
     recentlyLoadedScene = nullptr;
 }
 
-// Called when the room that is being loaded is missing or damaged. The heroes play on without it, if they can still
-// finish the page.
+// The room that is being loaded is missing or damaged. The heroes play on without it if they can finish the page.
 void World::GoOnWithoutLoadingRoom() {
     const Room lost = currentlyLoadedLevel;
     currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on with the next one
@@ -569,8 +567,7 @@ void World::FirstSetupLevel(const Room& level) {
     level->wasSetup = true;
 }
 
-// Called when a room or a menu has opened. A room is made ready for the heroes, who are put into it; a menu has nothing
-// to make ready.
+// Called when a room or a menu has opened. Makes a room ready and puts the heroes into it; a menu needs nothing.
 void World::SetupLevel() {
     if (IsInRoom())
         ReceiveHeroes(*this);

@@ -274,8 +274,7 @@ void TakeStatisticsToPage(int nextPage) {
     BeginCounting();
 }
 
-// Called after the lessons. Begins the book that the player has chosen, which initialWorldIndex has kept, with weapons
-// that suit it.
+// Called after the lessons. Begins the book that initialWorldIndex has kept for the player, with weapons that suit it.
 void ReturnToChosenBook(World& world) {
     world.worldIndex = world.initialWorldIndex;
     world.initialWorldIndex = 0;
@@ -285,8 +284,7 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Lets the lessons, which belong to the jungle, take the place of the page that is about to begin. ReturnToChosenBook
-// leads back to it.
+// Puts the lessons, which are in the jungle, before the page that is about to begin. ReturnToChosenBook leads back.
 void BeginWithLessons(World& world) {
     world.initialWorldIndex = world.worldIndex;
     world.worldIndex = kJungle;
@@ -483,8 +481,7 @@ void World::CheckGeneralPageChallenge() {
     summaryOfPage->JudgePage();
 }
 
-// Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
-// turns the page.
+// Called each frame after heroes who won rewards have left a page. Opens one after the other, then turns the page.
 void World::OpenRewardsThenTurnPage() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (IsRewardOnShow(outcomes) || SessionData::FindInstance()->IsNobodyLeft()) return;
@@ -562,8 +559,7 @@ void World::MakeNextPage() {
     GameOptions::UpdateDynamicLightsQualityValue();
 }
 
-// Called each frame from when the next page is made until it is shown. Nobody sees it before all have chosen their
-// skills.
+// Called each frame from when the next page is made until it is shown, which waits until all have chosen their skills.
 void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
     isWaitingForKeyInput = false; // the page no longer waits to be shown, so this isn't called again
@@ -664,8 +660,7 @@ void World::ShowPageOnMap() const {
     if (!isMainBossPage) DrawNewPage();
 }
 
-// Begins to load the page's first room, which replaces all scenes, also those that its rooms share. LoadNextRoom loads
-// the others.
+// Begins to load the page's first room, which replaces all scenes, also shared ones. LoadNextRoom loads the others.
 void World::LoadFirstRoom() {
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // the rooms of a book are in its bundle
     const std::string& nameOfFirstRoom = WorldGenerator::initialLevel;
@@ -677,8 +672,7 @@ void World::LoadFirstRoom() {
     needToLoadLevels = true;
 }
 
-// Gives the page up if its first room doesn't come. Scenes change at the end of a frame, and a damaged one only shows
-// by not coming.
+// Gives the page up if its first room doesn't come by the end of the frame, which is how a damaged scene shows.
 Routine World::WatchFirstRoom(Room room) {
     co_await NextFrame();
     co_await NextFrame(); // by now it must be there

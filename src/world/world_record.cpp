@@ -60,8 +60,7 @@ bool IsProp(const DamageableObjectEnemy& thing) {
            DamageInfo::IsPassiveObject(kind);
 }
 
-// Returns all in the room that can be destroyed: enemies, also those that wait behind doors, and props, also hidden
-// ones.
+// Returns all in the room that can be destroyed: enemies, also those behind doors, and props, also hidden ones.
 std::vector<Enemy> EnemiesAndProps(const Level& room) {
     std::vector<Enemy> found = room.enemiesOnLevel;
     for (const Enemy& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) AddOnce(found, enemy);
@@ -150,8 +149,7 @@ void CheckAgainstCatalogue(const Level& room) {
            "a room with too few openings");
 }
 
-// Throws when the room holds what can't be in a room. Lists that a damaged file has made endless would use up all
-// memory.
+// Throws when the room holds what can't be in one. Lists that a damaged file has made endless would use up all memory.
 void CheckContents(const Level& room) {
     for (const size_t count :
          {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),

@@ -64,8 +64,7 @@ void CatchTurrets() {
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
 }
 
-// Lists the enemies whom the heroes leave behind. The stored run has to know them, and a room that sleeps can't be
-// searched.
+// Lists the enemies whom the heroes leave behind, for the stored run: a room that sleeps can't be searched.
 void NoteWhoStaysBehind(Level& room, int worldIndex) {
     NoteEnemies(FindAllIn<DamageableObjectEnemy>(*room.loadedScene), room);
     const bool hasDoorsWithEnemies = worldIndex == kFactory || worldIndex == kHive;
@@ -208,8 +207,7 @@ void ShowNewRoomAtOnce() {
         backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
 }
 
-// Begins the heroes' stay in a room, which has slept until now. It must be the current one already, because its things
-// ask for that.
+// Begins the heroes' stay in a room that has slept. It is the current one already, because its things ask for that.
 void EnterRoom(const Level& room, World& world) {
     world.CheckIsSketchbook();
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on

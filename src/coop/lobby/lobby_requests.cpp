@@ -13,8 +13,7 @@
 #include <random>
 
 namespace {
-// Returns a number that tells games apart whose messages differ: in their codes, or in the types or names of their
-// fields.
+// Returns a number that differs between games whose messages differ: in codes, or in types or names of fields.
 unsigned long ChecksumOfMessages() {
     std::string text;
     for (const auto& message : MessageKind::MakeAll()) {

@@ -8,8 +8,7 @@ void OnlineRequest::OnFailed() {
     Log(name, " timeout!");
 }
 
-// Holds up its thread until the main thread has noted an answer or a failure here. Without either, the request fails
-// after a while.
+// Holds its thread up until the main thread has noted an answer or a failure here. After a while the request fails.
 void OnlineRequest::WaitForCallback() {
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<float>(patience);
     while (waitingForCallback && !failure && !stop_.stop_requested()) {

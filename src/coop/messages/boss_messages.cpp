@@ -97,8 +97,7 @@ void BossFightStartedMessage::Send(bool started) {
     message.Write();
 }
 
-// The client's bosses, which are one or two, get the ids of the host's, and so do their parts. Both devices list them
-// in the same order.
+// The client's one or two bosses and their parts get the ids of the host's. Both devices list them in the same order.
 void BossFightStartedMessage::Process() {
     const bool hasHostReadCard = hasStarted;
     if (hasHostReadCard) CloseCard();
@@ -172,8 +171,7 @@ void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
-// The host's boss has rolled with which guns it attacks, and which of them shoots next (`ifirearm`). The client's boss
-// takes the same ones.
+// The host's boss has rolled its guns for an attack, and which shoots next (`ifirearm`). The client's takes the same.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
     if (!boss) return;

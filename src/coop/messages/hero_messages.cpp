@@ -92,8 +92,7 @@ bool HasFriendsComboEnded(const ComboSystem& combo, const ToldCombo& told) {
     return told.kills == 0 && !isFirstKillUnderWay;
 }
 
-// The HUD shows once more how many kills the combo had. It reads that from the combo, where this device's own count may
-// stand until now.
+// Shows once more how many kills the combo had. The HUD reads that from the combo, where another count may stand.
 void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     hero.comboSystem->actualCombo = kills;
     Hud()->HideComboGui(hero.playerIndex);
@@ -205,8 +204,7 @@ void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
     SendValues(player->playerData.Health, player->isDead, combo ? combo->actualCombo : 0, player->playerIndex,
                player->comboShieldCounter, combo ? combo->actualTime : 0);
 }
-// Each device tells how its own hero is: his health, and how far his combo is. The host also tells of the client's
-// hero.
+// Each device tells its own hero's health and combo. The host also tells those of the client's hero.
 void PlayerStateMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
@@ -251,8 +249,7 @@ void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     session.SetCoopPlayerTemporarilyActive(playerIndex, active);
 }
 
-// The host says how much gold and ink the heroes have. What this device has paid or turned into levels by itself isn't
-// undone by that.
+// The host says how much gold and ink the heroes have. That doesn't undo what this device has just spent by itself.
 void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);

@@ -113,8 +113,7 @@ template <class T> bool IsSane(const std::vector<T>& list) {
     return std::ranges::all_of(list, [](const T& value) { return IsSane(value); });
 }
 
-// Describes how values of type T are written into a packet, read from it, and checked: by the Put, Take and IsSane
-// above that fit them.
+// Describes how values of type T are written into a packet, read and checked: by the Put, Take and IsSane for them.
 template <class T> WireType Wire() {
     return {typeid(T), [](std::string& packet, const void* value) { Put(packet, *static_cast<const T*>(value)); },
             [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); },

@@ -80,8 +80,7 @@ void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
 }
 
-// The host's heroes meet the gunlord of the epilogue for the first time. He then introduces himself here, too. No other
-// person does that.
+// The host's heroes meet the gunlord of the epilogue for the first time. He, and nobody else, then introduces himself.
 void FirstNpcAppearanceMessage::Process() {
     constexpr float kWithin = 3;      // units
     Ref<InteractableItem> whoIsThere; // people are items, too

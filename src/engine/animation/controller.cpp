@@ -81,8 +81,7 @@ void Curve::AddPieces(const std::vector<Key>& keys) {
     }
 }
 
-// Adds the curve between two keys, as a polynomial of how far it is from the one to the other. Slopes are in value per
-// length of the clip.
+// Adds the curve between two keys, as a polynomial of the part of the way. Slopes are in value per length of the clip.
 void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slopeTo) {
     const float length = to.part - from.part, change = to.value - from.value;
     if (length <= 0) return;

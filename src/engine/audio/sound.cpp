@@ -14,8 +14,7 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-// The usual setting takes 13 dB off, and this brings some back. With more of it, the limiter would flatten a fight at
-// full volume.
+// The usual setting takes 13 dB off, and this brings some back. More would flatten a fight at full volume.
 constexpr float kMixGain = 2.8f;
 constexpr double kLookAgainAfter = 5; // seconds, while there is no sound device
 

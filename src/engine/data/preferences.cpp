@@ -53,8 +53,7 @@ void Preferences::Remove(std::string_view key) {
 }
 
 namespace {
-// Writes the file, from any thread. The saves are numbered, so that an older one that comes late doesn't undo a newer
-// one.
+// Writes the file, from any thread. Saves are numbered, so that a late old one doesn't undo a newer one.
 bool Write(const std::string& path, const Json& newValues, int saveNumber) {
     static std::mutex mutex;
     static int newest = 0;

@@ -219,8 +219,7 @@ void MovePointer(Vec2 position) {
     pointer.moved += position - pointer.position;
     pointer.position = position;
 }
-// A window that changes its size reports the mouse again where it lies. That is no move: it must not select what has
-// come under it.
+// A window that changes its size reports the mouse again. That is no move, and must not select what lies under it now.
 void MoveMouse(const SDL_MouseMotionEvent& event) {
     const Vec2 inWindow{float(event.x), float(event.y)};
     if (pointer.inWindow == inWindow) return;
@@ -448,8 +447,7 @@ static void ConnectToSystem() {
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning("No controllers: ", SDL_GetError());
 }
 
-// Begins with the devices that are always there, all in the hands of the first player. Pads are added as they report
-// themselves.
+// Begins with the devices that are always there, all with the first player. Pads are added as they report themselves.
 void Input::Start() {
     ConnectToSystem();
     SetTyping(false); // it is on at first

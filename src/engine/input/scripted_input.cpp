@@ -131,8 +131,7 @@ ScriptedPad::~ScriptedPad() {
     SDL_JoystickClose(device_->joystick);
 }
 
-// Pushes a button or an axis, by its name. The D-pad can only be pushed by its four buttons: for the system it is no
-// axis.
+// Pushes a button or an axis, by its name. The D-pad has four buttons for that: for the system it is no axis.
 void ScriptedPad::Set(std::string_view element, float amount) {
     const int index = FindElement(ControllerType::Joystick, element); // the axes come first
     const int button = index - AxisCount(ControllerType::Joystick);

@@ -194,8 +194,7 @@ private:
 };
 }
 
-// A packet begins with the number that the server gave to its sender, in 12 bits. A newcomer has none yet, and sends
-// the highest.
+// A packet begins with the number that the server gave its sender, in 12 bits. A newcomer sends the highest.
 static bool IsFromNewcomer(const ENetHost& host) {
     if (host.receivedDataLength < 2) return false;
     const int sender = (host.receivedData[0] & 0x0F) << 8 | host.receivedData[1];
@@ -213,8 +212,7 @@ static uint32_t SilenceSinceGreeting(const ENetHost& host, const ENetPeer& peer)
     return wasGreeted ? host.serviceTime - peer.packetLossEpoch : 0;
 }
 
-// Returns the player who has owed his first answer longest, of those that `mayBeChosen` accepts; null when there is
-// none.
+// Returns who has owed his first answer longest, of those that `mayBeChosen` accepts; null when there is none.
 template <class Accept> static ENetPeer* FindLongestSilent(ENetHost& host, const Accept& mayBeChosen) {
     ENetPeer* longest = nullptr;
     for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
@@ -279,8 +277,7 @@ struct udp::Server::Host {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
             AllowSilence(event.peer, kLongestSilence);
-            // Without this, ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both
-            // ends.
+            // Without this, ENet holds back what may get lost, for seconds, when a line gets slower, at either end.
             enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                          ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
             peers[player] = event.peer;

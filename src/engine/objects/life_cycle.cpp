@@ -176,8 +176,7 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     }
 }
 
-// For what the engine does itself, such as bodies and animators: that is live from before `Created` until after
-// `Disabled`.
+// For what the engine does itself, as for bodies and animators: live from before `Created` until after `Disabled`.
 void LifeCycle::SetLive(Component& component, bool isLive) {
     if (component.live_ == isLive) return;
     component.live_ = isLive;

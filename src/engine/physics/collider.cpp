@@ -114,8 +114,7 @@ size_t BoxCollider::Stamp() const {
     return StampOf(offset.x, offset.y, size.x, size.y);
 }
 
-// Fills in the shape as it lies in the world now. It stays a circle when the object is stretched, as wide as it is
-// long.
+// Fills in the shape as it lies in the world now. In a stretched object it stays a circle, as wide as it is long.
 void CircleCollider::Build(Shape& shape) const {
     const Placement& world = Object().World();
     shape.kind = Shape::Circle;

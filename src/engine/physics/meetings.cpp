@@ -12,8 +12,7 @@ constexpr float kParted = 0.05f;      // a projectile farther off than this has 
 constexpr float kSameMoment = 0.001f; // units of the way between hits that count as one
 constexpr float kAlongWall = 0.02f;   // the sine of the angle up to which a way along a wall doesn't lead away from it
 
-// Calls `call(component)` for all components of the object as they are now. Whoever is told may add, destroy and switch
-// off anything.
+// Calls `call(component)` for all components that the object has now. They may add, destroy and switch off anything.
 template <class Call> void TellObject(SceneObject& object, const char* event, const Call& call) {
     if (!object.IsActive()) return;
     Scratch<Ref<Component>> receivers;
@@ -169,8 +168,7 @@ void PhysicsWorld::EndPairs(Collider& collider, Partners partners) {
     }
 }
 
-// Called when a collider has moved or changed, so that its pairs may begin or end. CheckPairs looks into that when the
-// step is nearly over.
+// Called when a collider has moved or changed. At the end of the step, CheckPairs then looks which pairs begin or end.
 void PhysicsWorld::CheckPairsLater(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (state.mustCheckPairs) return;
@@ -344,8 +342,7 @@ PhysicsWorld::Obstacle PhysicsWorld::FindOrAddObstacle(const Flight& flight, Col
     return obstacles_[its.obstacle];
 }
 
-// Returns how another collider lies to a flight that begins: around its start, or ahead, or neither if they never
-// touch.
+// Returns how another collider lies to a flight that begins: around its start, ahead, or neither if they never touch.
 PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collider& other) {
     Obstacle obstacle{&other};
     if (!MayTouch(flight.own, other)) return obstacle;

@@ -71,8 +71,7 @@ template <class Visit> void Shape::VisitBands(size_t edge, const Visit& visit) c
     for (size_t band = lowest; band <= highest; ++band) visit(band);
 }
 
-// Lists the edges band by band, so that a question about a point only looks at those at its height. There are as many
-// bands as edges.
+// Lists the edges by bands of height, so that a question about a point only looks at one. There are as many as edges.
 void Shape::SortEdgesIntoBands() {
     const size_t bandCount = points.size(), edgeCount = points.size();
     bandsPerUnit_ = float(bandCount) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);

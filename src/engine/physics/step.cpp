@@ -162,8 +162,7 @@ void PhysicsWorld::WeighChangedBodies() {
     }
 }
 
-// Tells the solver how heavy a body is, and how hard to turn: that follows from its mass and from the shapes of its
-// colliders.
+// Tells the solver how heavy a body is, and how hard to turn, which follows from its mass and its colliders' shapes.
 void PhysicsWorld::Weigh(Body& body) {
     Body::State& state = StateOf(body);
     state.isWeighed = true;
@@ -230,8 +229,7 @@ void PhysicsWorld::MoveObject(Body& body) {
     DropFullTurns(*state.solved, state.rotation);
 }
 
-// Finds the solid colliders that touch since this step. Two colliders may touch with several fixtures, and are told
-// once.
+// Finds the solid colliders that touch since this step. Two may touch with several fixtures, but are told once.
 void PhysicsWorld::FindNewContacts() {
     oldTouches_.swap(touches_);
     ListTouches();
@@ -249,8 +247,7 @@ void PhysicsWorld::FindNewContacts() {
     }
 }
 
-// Fills `touches_` with what touches now, ordered by pairs. The solver's own order may change when a fixture is made
-// anew.
+// Fills `touches_` with what touches now, ordered by pairs. The solver's own order may change with a new fixture.
 void PhysicsWorld::ListTouches() {
     touches_.clear();
     for (b2Contact* contact = world_.GetContactList(); contact; contact = contact->GetNext()) {

@@ -236,8 +236,7 @@ void PhysicsWorld::NoticeMovedObjects() {
     }
 }
 
-// Also follows what the game has just written to the fields of this live collider. Those of all others are only looked
-// at in the next step.
+// Also follows what the game has just written to this live collider. Fields of others are looked at in the next step.
 void PhysicsWorld::BringUpToDate(const Collider& live) {
     const Collider::State& state = StateOf(live);
     const bool wereFieldsWritten = state.stamp != live.Stamp();
@@ -483,8 +482,7 @@ void PhysicsWorld::DropFixtures(Collider& collider) {
     state.fixtures.clear();
 }
 
-// Wakes all that touches the holder or is near it. Bodies asleep don't notice that the ground went away, came or lets
-// them through.
+// Wakes all that touches the holder or is near it. Bodies asleep don't notice when the ground goes, comes or opens.
 void PhysicsWorld::WakeAround(b2Body& holder, const Box& near) {
     for (b2ContactEdge* touched = holder.GetContactList(); touched; touched = touched->next)
         touched->other->SetAwake(true);

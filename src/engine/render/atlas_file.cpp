@@ -81,8 +81,7 @@ std::optional<AtlasFile::Pixels> ReadHalf(std::string_view name, int width, int 
 }
 }
 
-// Stores the list of sprites and the pixels: the full size alone, because small machines do without it, and all smaller
-// ones together.
+// Stores the list of sprites, the pixels in full size, which small machines do without, and all smaller sizes together.
 void AtlasFile::Write(BundleWriter& bundle, const std::string& name) const {
     constexpr int kMultiple = 1 << (kSizes - 1); // so that it can be halved for each smaller size
     const bool canBeHalved = width > 0 && height > 0 && width % kMultiple == 0 && height % kMultiple == 0;

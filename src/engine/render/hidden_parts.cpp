@@ -72,8 +72,7 @@ void HiddenParts::AddSeenStrips(uint32_t place, const Area& area, const Squares&
     }
 }
 
-// Returns what a run of squares in one row covers of the area. The area's own edges stay exact, because a neighbour
-// begins there.
+// Returns what a run of squares in one row covers of the area, whose own edges stay exact: a neighbour begins there.
 HiddenParts::Area HiddenParts::StripOf(const Area& area, const Squares& all, const Squares& run) const {
     Area strip{CornerOf(run.left, run.low), CornerOf(run.right + 1, run.high + 1)};
     if (run.left == all.left) strip.min.x = area.min.x;

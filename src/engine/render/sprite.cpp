@@ -239,8 +239,7 @@ void FreePixels(Atlas& atlas) {
     std::string().swap(atlas.pixels.bytes);
 }
 
-// Frees what was read of an atlas, except for the former texture. It is read again when one of its sprites is to be
-// seen.
+// Frees what was read of an atlas, but not its former texture. It is read again when one of its sprites is to be seen.
 void DropNewest(Atlas& atlas) {
     atlas.state = Atlas::Out;
     atlas.reading = nullptr;

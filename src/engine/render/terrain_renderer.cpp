@@ -82,8 +82,7 @@ struct Side {
     float leftY, rightY;
 };
 
-// Adds a side for each edge of the outline that crosses a slice. No corner lies within it, so each edge crosses it
-// whole.
+// Adds a side for each edge of the outline that crosses a slice. No corner lies in a slice, so each crosses it whole.
 void AddSides(const std::vector<Vec2>& outline, float left, float right, std::vector<Side>& sides) {
     const float middle = (left + right) / 2;
     for (size_t corner = 0; corner < outline.size(); ++corner) {
@@ -126,8 +125,7 @@ HiddenParts::Area AreaAround(const std::vector<Vec2>& corners) {
     return area;
 }
 
-// Returns where upright cuts go through the rock, from left to right: at its ends, at each corner and between two
-// tiles.
+// Returns where upright cuts go through the rock, from the left: at its ends, at each corner and between two tiles.
 std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts::Area& rock, float tileWidth) {
     std::vector<float> cuts = {rock.min.x, rock.max.x};
     for (Vec2 corner : outline) cuts.push_back(corner.x);

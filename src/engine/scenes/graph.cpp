@@ -65,8 +65,7 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
     return roots;
 }
 
-// Makes the object of an entry, and puts it below its parent, which is one of those before it, or among the scene's
-// roots.
+// Makes the object of an entry, and puts it below its parent, one of those before it, or among the scene's roots.
 SceneObject& GraphBuilder::AddObject(const Json& entry, Scene& scene, const std::vector<SceneObject*>& before) {
     std::unique_ptr<SceneObject> owned = MakeObject(entry);
     SceneObject& object = *owned;

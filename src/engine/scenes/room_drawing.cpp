@@ -705,8 +705,7 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
     for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].backVertices = CornersOfOpening(i, line);
 }
 
-// Draws the room's outlines with their openings. They are traced around the closed room, and led out through each
-// opening.
+// Draws the room's outlines with their openings: traced around the closed room, and led out through each opening.
 void DrawOutlines(const Grid& grid, RoomDrawing& room) {
     const std::vector<Gap> gaps = FindGaps(grid);
     Grid closed = grid;

@@ -166,8 +166,7 @@ void EventSystem::ReadFingers() {
     std::erase_if(tracks_, [](const Track& track) { return track.finger != kMouse && !track.isDown; });
 }
 
-// Brings the mouse to the widgets. It does nothing while a finger is down, or while a player has it who isn't listened
-// to.
+// Brings the mouse to the widgets, unless a finger is down, or a player has the mouse who isn't listened to.
 void EventSystem::ReadMouse() {
     Track* mouse = FindTrack(kMouse);
     if (!mouse) {

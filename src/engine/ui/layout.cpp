@@ -105,8 +105,7 @@ void LineLayout::PlaceChildren(Vec2 content) const {
     });
 }
 
-// Returns a child's own size, unless its text or picture (`childSize`) or the group's width or height (`stretch`)
-// counts.
+// Returns a child's own size, unless its text or picture (`childSize`) or the group's size (`stretch`) counts.
 Vec2 LineLayout::WishOf(const UiRect& child) const {
     Vec2 size = child.Size();
     const Graphic* graphic = childSize ? child.GetComponent<Graphic>().Get() : nullptr;

@@ -40,8 +40,7 @@ Ref<Selectable> NamedNeighbour(const Selectable& widget, Direction4 direction) {
     return next && next->IsActiveAndEnabled() && next->IsInteractable() ? next : nullptr;
 }
 
-// Returns whether a step from a widget on this canvas may lead there. None leads from the screen into the world or
-// back.
+// Returns whether a step from a widget on this canvas may lead there: never from the screen into the world or back.
 bool MayStepTo(const Selectable& widget, const Ref<Canvas>& from) {
     if (widget.navigation == Selectable::Navigation::None || !widget.IsInteractable()) return false;
     const Ref<Canvas> its = widget.GetComponentInParent<Canvas>();
@@ -49,8 +48,7 @@ bool MayStepTo(const Selectable& widget, const Ref<Canvas>& from) {
     return !from || from->IsOnScreen() == its->IsOnScreen();
 }
 
-// Rates a place for a step in a direction of length 1: higher when it is nearer and lies more straight ahead, and 0
-// when it lies behind.
+// Rates a place for a step in a direction of length 1: higher the nearer and the more straight ahead, 0 behind.
 float Rate(Vec2 wayThere, Vec2 direction) {
     const float ahead = wayThere.Dot(direction);
     return ahead > 0 ? ahead / wayThere.LengthSquared() : 0;
@@ -62,8 +60,7 @@ void CallAll(const std::vector<Binding>& bindings, Component& owner) {
     for (const Binding& binding : std::vector(bindings)) Guard(&owner, "a bound operation", [&] { binding.Call(); });
 }
 
-// The widget was shown or switched on. It may have been selected before that, but nobody points at it or presses it
-// yet.
+// The widget was shown or switched on. It may have been selected before, but nobody points at it or presses it yet.
 void Selectable::GoLive() {
     liveSelectables.push_back(this);
     isSelected_ = EventSystem::Current() && EventSystem::Current()->Selected() == &Object();

@@ -185,8 +185,7 @@ void ScrollView::SetPart(Vec2 part) {
     MoveTo(view.Min() - part * HiddenSize());
 }
 
-// Scrolls no farther than it takes to show a widget. Of one that is larger than the view its upper left corner is
-// shown.
+// Scrolls only as far as it takes to show a widget. Of one larger than the view the upper left corner is shown.
 void ScrollView::Reveal(const UiRect& widget) {
     const Placement& place = Object().World();
     const Rect view = RectOf(*this).Local(), bounds = widget.Bounds();

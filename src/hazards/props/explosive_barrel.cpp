@@ -149,8 +149,7 @@ void ExplosiveBarrel::OnKill() {
     if (blast && !goesOffByItself) blast->OnDestroyCustom();
 }
 
-// A touch screen has the use button only when it is of use. All barrels share it, so each takes back only its own
-// offer.
+// A touch screen shows the use button only when needed. All barrels share it, so each takes back only its own offer.
 void ExplosiveBarrel::OfferTouchButton(bool isOffered) {
     const bool wasOffered = offersUseButton_;
     offersUseButton_ = isOffered;
@@ -249,8 +248,7 @@ void ExplosiveBarrel::ShowTrail() {
     particles->Object().SetActive(true);
 }
 
-// Called when the room falls asleep, or an enemy thaws: he is no bomb any more. A barrel burns on when the room wakes
-// up.
+// Called when the room falls asleep, or an enemy thaws and is no bomb any more. A barrel burns on when the room wakes.
 void ExplosiveBarrel::Disabled() {
     StopAiming();
     OfferTouchButton(false);

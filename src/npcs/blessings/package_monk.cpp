@@ -13,8 +13,7 @@
 namespace {
 constexpr int kLeastCriticalChance = 31; // percent: below it, more critical damage would be of little use
 
-// What a donation can bring. The worst of it doesn't happen to a player who has donated less than `beginnersGold` in
-// all.
+// What a donation can bring. A player who has donated less than `beginnersGold` in all is spared the worst.
 enum Outcome { kNothing, kNormalBlessing, kLargeBlessing, kLargestBlessing, kOutcomes };
 struct DonationOdds {
     std::array<int, kOutcomes> weights;
@@ -59,8 +58,7 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     return highestAfter <= float(entry.maxBlessingValue);
 }
 
-// Draws what a donation of that size brings: nothing, or one of the blessings that suit the hero, in one of three
-// grades.
+// Draws what a donation of that size brings: nothing, or a blessing that suits the hero, in one of three grades.
 PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
     const std::array<int, kOutcomes> odds = OddsOf(kDonationOdds[sizeOfBlessing]);
     std::vector<Blessing> outcomes;

@@ -85,8 +85,7 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
     if (offers.empty()) LogWarning("No item to unlock");
 }
 
-// Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy`
-// seconds.
+// Called when the hero has a blueprint, or there is none for him. The box goes after `timeToDestroy` seconds.
 void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     if (isEmpty) return;
     isEmpty = true;
@@ -120,8 +119,7 @@ std::string PackageBlueprintUnlock::GetBlueprintContentJson() const {
     return text;
 }
 
-// The client takes the host's offers in place of its own. Only their groups count: all else about a blueprint is in its
-// own profile.
+// The client takes the groups of the host's offers. All else about a blueprint is in its own profile.
 void PackageBlueprintUnlock::OverrideContentFromJson(std::string_view json) {
     chosenBlueprintsList.clear();
     for (const std::string& piece : CommonTools::Split(json, '|')) {

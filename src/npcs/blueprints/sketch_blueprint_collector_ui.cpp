@@ -21,8 +21,7 @@ void SketchBlueprintCollectorUI::Enabled() {
     isLeaving_ = false;
 }
 
-// Draws which of the blueprints that the heroes carry is handed over next, and shows it. The host does that for both
-// devices.
+// Draws which of the heroes' blueprints is handed over next, and shows it. The host does that for both devices.
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     if (TorvexMultiplayer::IsClient()) return;
     const Selection carried = DrawBlueprint(GameData::BlueprintStatus::hasBlueprint);
@@ -83,8 +82,7 @@ void SketchBlueprintCollectorUI::CloseAfterAnimation() {
     Object().SetActive(false);
 }
 
-// Called when the window is gone. The shop where the heroes have come to buy opens now. On the client, the host's
-// message opens it.
+// The window is gone, and the shop opens where the heroes came to buy. On a client, the host's message opens it.
 void SketchBlueprintCollectorUI::Disabled() {
     BlueprintUI::Disabled();
     const Ref<PackageShop> nextShop = shop;

@@ -246,8 +246,7 @@ void SketchBlueprintUI::SwapPlayer() {
     if (item && animationFinished) ShowCompare();
 }
 
-// Called when the second button was pressed on this device. It works for the player whose window it is, once he has
-// seen the item.
+// Called when the second button was pressed here. It works for the window's player, once he has seen the item.
 void SketchBlueprintUI::Absorb() {
     if (IsOurs() && animationFinished) Reject();
 }

@@ -62,8 +62,7 @@ void EpilogueMainBossDoors::OpenWhenUnguarded() {
     if (areUnguarded || AreGuardsBeaten() || DeveloperTools::unlockContent) Open(isBeforeFirstFight);
 }
 
-// There is a lamp for each of the three bosses, which tells whether he is beaten. Before the first fight they all count
-// as that.
+// A lamp for each of the three bosses tells whether he is beaten. Before the first fight all count as that.
 void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VampireBoss), *vampireKilledLights, *vampireDoorLights);
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04DemonBoss), *demonKilledLights, *demonDoorLights);

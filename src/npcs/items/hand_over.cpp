@@ -43,8 +43,7 @@ template <int parts> float RoundToParts(float value) {
     return float(Round(value * parts)) / parts;
 }
 
-// The figure has a place for guns of one hand, of two, and for pairs. Both figures, the man and the woman, have their
-// own.
+// Each figure, the man and the woman, has a place for guns of one hand, one for guns of two, and one for pairs.
 Ref<SceneObject> PlaceInHands(size_t grip, const PlatformerCharacter2D& hero) {
     const size_t figure = size_t(hero.GetMPAdjustedChosenGender());
     return hero.firearmParentTransforms.at(figure).list.at(grip);
@@ -112,8 +111,7 @@ float RollDamage(const Firearm& gun) {
     return GameMaster::gm->playerWorldScaledDamage() * float(damage);
 }
 
-// Makes a gun in the hero's hands. One that would fire too fast is slowed down, and gets a larger clip and more damage
-// in return.
+// Makes a gun in the hero's hands. One that is too fast is slowed down, for a larger clip and more damage.
 Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
@@ -283,8 +281,7 @@ void InteractableItem::KeepOutOfSight(SceneObject& ware) const {
     ware.SetPosition(ware.Position() + kOffStage);
 }
 
-// Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, where it is shown as
-// sold.
+// Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, shown as sold.
 Item InteractableItem::AssignShopItem(const Item& ware) const {
     if (ware->GetComponent<Firearm>()) return CopyGunToHand(ware, *player);
     const bool isConsumable = bool(ware->GetComponent<Consumable>());
@@ -328,8 +325,7 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
     for (const Ref<Firearm>& held : hands.firearms) ShowGunAndHand(*held);
 }
 
-// Called when the hero has chosen or bought an item. He gets it, with all that it changes about him, and this box or
-// person is used up.
+// Gives the hero what he has chosen or bought, with all that it changes about him, and uses this box or person up.
 void InteractableItem::Accept(const Item& item) {
     const HealthBefore healthBefore(player); // he may lose an item for this one, and the health that it gave
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;

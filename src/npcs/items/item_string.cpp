@@ -318,8 +318,7 @@ void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, co
     HoldStoredGun(*hero->playerWeaponController);
 }
 
-// Returns those entries of a stored inventory that the game mode doesn't allow. The list ends at one that can't be
-// read.
+// Returns which entries of a stored inventory the game mode forbids. The list ends at one that can't be read.
 std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero) {
     std::string excluded;
     Guard(&hero, "sorting out items", [&] {

@@ -55,8 +55,7 @@ bool IsFromAudience(const InteractableItem& giver) {
     return IsOfClass(giver, "PackageChestStream");
 }
 
-// Returns how many times of ten the giver offers the better one of his two rarities. The golden box of a main boss
-// always does.
+// Returns how many times of ten the giver offers the better of his two rarities. A main boss's golden box always does.
 int ChanceOfBetterRarity(const InteractableItem& giver) {
     if (IsFromAudience(giver)) return 5;
     if (giver.isBasic || !giver.isGolden) return 2;
@@ -294,8 +293,7 @@ void AddExtra(const Firearm& gun, ItemInfo& info) {
     info.properties.push_back({extra, Inventory::GetDefaultValueForItem(extra)});
 }
 
-// Says in which list of the catalogue an item stands: there is one for each type of item, and then one for each type of
-// weapon.
+// Says in which list of the catalogue an item stands: one for each type of item, then one for each type of weapon.
 size_t ListInCatalogue(const Item& item) {
     if (const Ref<Firearm> gun = item->GetComponent<Firearm>())
         return Index(ItemType::NumTypes) + Index(gun->weaponType);
@@ -420,8 +418,7 @@ Items InteractableItem::GetItemsOfType(ItemType chosenType) const {
     return found;
 }
 
-// Rolls a type of item into `chosenType`, and returns what may be offered of it. In the next rolls the other types are
-// likelier.
+// Rolls a type of item into `chosenType`, and returns what may be offered of it. Other types are likelier next time.
 Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
     chosenType = RollItemType();
     const ItemType type = ItemType(chosenType);
@@ -466,8 +463,7 @@ void InteractableItem::RememberOffer(const Item& item) {
     if (seen.size() > kItemsRemembered) seen.erase(seen.begin());
 }
 
-// Finds the ordinary consumables of one kind that this may offer, such as a doctor's med kits. `otherItems` stays
-// empty.
+// Finds the usual consumables of one kind that this may offer, such as a doctor's kits. `otherItems` stays empty.
 void InteractableItem::GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems,
                                         Items& otherItems) const {
     basicActionItems.clear();

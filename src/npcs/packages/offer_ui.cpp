@@ -74,8 +74,7 @@ void OfferUI::doAccept() {
     GoOn();
 }
 
-// Called for the second button. It turns the offer into ink, but online it first passes it on to the friend, who may
-// want it.
+// Called for the second button. It turns the offer into ink, but online the friend is asked first, who may want it.
 void OfferUI::doChooseInk() {
     if (package->isGoingToBeDestroyed) return;
     if (MustPassOn()) return OnClickSwapPlayer();

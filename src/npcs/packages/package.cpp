@@ -234,8 +234,7 @@ Package::Item Package::TakeNextOfIntroduction() {
     return RandomOf(items);
 }
 
-// Returns the template of the next offer. A box holds no potions and kits, so any other item replaces one that was
-// rolled.
+// Returns the template of the next offer. A box holds no potions and kits, so another item replaces one of these.
 Package::Item Package::ChooseTemplate() {
     if (fixedItem_) return fixedItem_;
     if (CheckItemSequence() && !isGolden) return TakeNextOfIntroduction();
@@ -307,8 +306,7 @@ void Package::ChooseUI() {
     ui = FindWindow(OffersChoiceOfTwo() ? "GoldenPackageUI" : "PackageUI");
 }
 
-// The hero gets ink when nothing is left that the box could offer him. That answers the box, and the last one of a book
-// ends the book.
+// Nothing is left that the box could offer the hero, so he gets ink. That answers the box, and may end the book.
 void Package::PayForEmptyBox() {
     ChooseInk(kEmptyBoxInk);
     InteractableItemUI::EndWorldCutScene(*this);

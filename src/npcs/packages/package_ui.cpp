@@ -17,8 +17,7 @@
 #include "ui/items/item_ui.h"
 #include "ui/widgets/localized_text_label.h"
 
-// The window of an ordinary box: one item. A hero who carries something that rerolls gets one other offer instead of
-// ink.
+// The window of an ordinary box: one item. A hero who can reroll gets one other offer instead of ink.
 class PackageUI : public OfferUI {
 public:
     Ref<SceneObject> var1MainBox;

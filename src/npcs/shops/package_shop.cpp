@@ -34,8 +34,7 @@ bool IsUselessToSomebody(const InteractableItem::Item& ware) {
     });
 }
 
-// Draws one of the first slots. The rolled prices serve as the dice, so that the other device and a continued run come
-// to the same slot.
+// Draws one of the first slots. The prices serve as dice, so the other device and a continued run draw the same one.
 int DrawSlotByPrices(const InteractableItem::Items& wares) {
     int priceSteps = 0;
     for (const InteractableItem::Item& ware : wares)
@@ -103,8 +102,7 @@ void PackageShop::RollAssortment() {
         if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
 }
 
-// Makes the wares that the record lists. For one that can't be read there is no slot, so what the record says about
-// that slot goes, too.
+// Makes the wares of the record. One that can't be read has no slot, so what the record says about its slot goes, too.
 void PackageShop::ReadWares() {
     DiscardWares();
     for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {

@@ -62,8 +62,7 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Prices and shows all wares for the hero whose window it is, when it opens, is handed over, or he has bought
-// something.
+// Prices and shows all wares for the window's hero: when it opens or is handed over, and after he has bought something.
 void ShopUI::ShopState() {
     GrantBonusesOf(*DisplayedHero()); // which change the prices
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();

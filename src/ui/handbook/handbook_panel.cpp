@@ -75,8 +75,7 @@ void HandbookPanel::WriteCover() const {
     handbookCoverSubtitleLower->text = desk.handbookCoverSubtitleLower->text;
 }
 
-// Names all tabs, and highlights those where the player hasn't been yet. There is a tab for each of the first pages, in
-// their order.
+// Names all tabs, which belong to the first pages in their order, and highlights those where the player hasn't been.
 void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
@@ -140,8 +139,7 @@ void HandbookPanel::tiggerTabs(bool goPrevious) {
     tabs[(open + steps) % count]->SetOn(true); // which opens its page, too
 }
 
-// Names the buttons of the player's device: the one that leads back, and beside the tabs the two that leaf through
-// them.
+// Names the buttons of the player's device: the one that leads back, and the two beside the tabs that leaf through.
 void HandbookPanel::ShowButtons(InputKind device) {
     shownDevice_ = device;
     Menu().ShowHowToGoBack(*this, [this] { BackButton(); });

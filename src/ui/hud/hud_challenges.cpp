@@ -70,8 +70,7 @@ bool DeservesBanner(const SessionData::CompletedChallenge& outcome) {
     return outcome.challengeFailed || !isOfViewers;
 }
 
-// Two challenges have no count in their slot: one is lost by the first hit, and the General's race writes its time
-// there.
+// Two challenges have no count in their slot: the first hit loses one, and the General's race writes its time there.
 void PrepareProgress(ChallengeProgresUi& slot, const GameData::Challenge& challenge) {
     const bool isLostByFirstHit = IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge);
     const bool isRace = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
@@ -117,8 +116,7 @@ void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& 
     PrepareProgress(slot, challenge);
 }
 
-// Called in each frame: a banner tells how the last challenge has ended, won or lost. The next one waits until it is
-// closed.
+// Called in each frame: a banner tells how a challenge has ended. The next one waits until it is closed.
 void InGameUI::AnnounceChallenges() {
     const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
     if (isBannerOpen) return CloseChallengeBannerWhenDone();
@@ -144,8 +142,7 @@ void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcom
     challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
 }
 
-// Hides the banner, and forgets an outcome that has no reward: it was read. One with a reward stays in the session
-// until that is taken.
+// Hides the banner. An outcome with a reward stays in the session until that is taken; any other is forgotten.
 void InGameUI::CloseChallengeBanner() {
     const SessionData::CompletedChallenge shown = *displayedLastFrameChallengeToBeRewarded;
     displayedLastFrameChallengeToBeRewarded.reset();
@@ -155,8 +152,7 @@ void InGameUI::CloseChallengeBanner() {
                       [&](const SessionData::CompletedChallenge& outcome) { return IsSameOutcome(outcome, shown); });
 }
 
-// Returns whether the open banner is out of date: the reward that it promises was taken, or another challenge has ended
-// since.
+// Returns whether the open banner is out of date: its reward was taken, or another challenge has ended since.
 bool InGameUI::ChallengeRewardReceived() const {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     return outcomes.empty() || !IsSameOutcome(outcomes.back(), *displayedLastFrameChallengeToBeRewarded);

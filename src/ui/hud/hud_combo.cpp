@@ -59,8 +59,7 @@ void Present(const Ref<SceneObject>& notice) {
     animator.SetTrigger("Show");
 }
 
-// Returns the colour of the bar that shows the time for the next kill. It has one of its own while something makes that
-// time longer.
+// Returns the colour of the bar for the next kill's time. While something makes that longer, it has another one.
 Color TimeBarColor(const ComboSystem& combo) {
     if (combo.isMultiKillCombo) return kMultiKillWindow;
     if (combo.isExtendedComboTime || combo.isPotionComboTime) return kLongerWindow;

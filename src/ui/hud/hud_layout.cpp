@@ -37,8 +37,7 @@ struct Rearrangement {
     }
 };
 
-// Shrinks a hero's bar when a second hero comes. Each of its parts shrinks where it stands, so those beside the gauge
-// also have to move.
+// Shrinks a hero's bar when a second hero comes. Parts shrink where they stand, so those beside the gauge move, too.
 void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
     for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
     change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
@@ -134,8 +133,7 @@ void HideInstead(SceneObject& newWidget, SceneObject& oldWidget) {
     newWidget.SetActive(false);
 }
 
-// A widget holds a hero's icon and the mark that flashes around it. Replaces the mark by the one of the same name in
-// another widget.
+// Replaces the mark that flashes around a hero's icon in a widget by the one of the same name in another widget.
 void MoveMark(Ref<SceneObject>& mark, SceneObject& newWidget) {
     const Ref<SceneObject> oldMark = mark;
     SceneObject& oldWidget = *oldMark->Parent();
@@ -194,8 +192,7 @@ void InGameUI::ShowSecondHero(bool isShown) {
     }
 }
 
-// Shows the ink as two heroes see it, or as one does. For two its panel is smaller, and a mirror image on the other
-// side.
+// Shows the ink as two heroes see it, or as one does. For two its panel is smaller, mirrored, and on the other side.
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();

@@ -127,8 +127,7 @@ bool IsInPencilRoom() {
     return IsInSecretRoom() || IsInEpilogue();
 }
 
-// Called once, as the HUD starts: moves the ink into the screen's corner, or a little inside it where a TV may cut the
-// edges off.
+// Called once, as the HUD starts. Moves the ink into the corner, or a little inside where a TV may cut the edges off.
 void PlaceInkPanel(const Text& ink) {
     UiRect& panel = *ink.Object().Parent()->GetComponent<UiRect>();
     const Vec2 corner{0, panel.AnchoredPosition().y};

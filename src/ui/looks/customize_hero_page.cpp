@@ -271,8 +271,7 @@ void CustomizeHeroUI::ShowPrompts() {
     shownPrompts = wanted;
 }
 
-// Shows these prompts and no others. The one to step back can't be clicked: on its way there the mouse would select
-// other rows.
+// Shows only these prompts. The one to step back can't be clicked: the mouse would select other rows on its way there.
 void CustomizeHeroUI::Show(const Prompts& wanted) {
     UIButtons& buttons = *Menu().buttons;
     buttons.DeactivateRightButtons();

@@ -53,8 +53,7 @@ template <auto kField, class Level> constexpr Option LevelOf(std::string_view na
             .text = [](int value) { return LevelText(NameOf(Level(value))); }};
 }
 
-// The crosshair's colours stand out from the ground and from each other in every world. The first is what a new hero
-// has.
+// The crosshair's colours stand out from the ground and each other in every world. A new hero has the first.
 constexpr std::string_view kCrosshairColors[] = {"ffffff", "ffc62e", "f2322b", "5ff2e6", "8fd14f", "f02b74"};
 
 Color CrosshairColor(int index) {

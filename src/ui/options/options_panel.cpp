@@ -89,8 +89,7 @@ void OptionsPanel::NoteWhoOpened() {
     if (!isComingBack) formerPanel = openedFrom;
 }
 
-// The options only have the first prompt of each side, which SetSideButtons writes anew. The former screen may have
-// left a second one.
+// SetSideButtons writes the first prompt of each side. This hides a second one that the former screen may have left.
 void OptionsPanel::HidePromptsOfFormerScreen() const {
     UIButtons& prompts = *mainMenu->buttons;
     prompts.DeactivateButton(prompts.LeftButtons.at(1));

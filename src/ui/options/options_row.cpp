@@ -23,8 +23,7 @@ bool IsOn(const SceneObject& arrow, float x) {
 }
 }
 
-// Finds the option that has the row's name, and shows the parts for its kind: a box, a bar, or a value between two
-// arrows.
+// Finds the option with the row's name, and shows the parts for its kind: a box, a bar, or a value between arrows.
 void OptionsRow::Created() {
     option_ = Option::Find(Object().name);
     label->localizedKey = "OptionsPanel." + Object().name;

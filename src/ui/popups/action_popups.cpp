@@ -183,8 +183,7 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
     return placeInView + WayAroundFirstBubble(AreaAt(placeInView, bubble), mayRise, camera->Position().x);
 }
 
-// Returns which part of the world the bubble would cover at that place, as seen from its hero. `bubble` is what it
-// covers now.
+// Returns which part of the world the bubble would cover there, as seen from its hero. `bubble` is what it covers now.
 Rect PlayerActionPopup::AreaAt(Vec3 placeFromHero, const Rect& bubble) const {
     const Vec3 placeInWorld = Object().Parent()->Position() + placeFromHero;
     const Vec2 corner = bubble.Min() + Vec2(placeInWorld - Position());

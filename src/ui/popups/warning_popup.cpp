@@ -11,8 +11,7 @@ Ref<WarningPopup> WarningPopup::Get() {
     return UIRoot::Get()->GetComponentInChildren<WarningPopup>(kInactiveToo);
 }
 
-// Shows a notice that goes by itself after `time` seconds. If a locked one is still waiting for its answer, only its
-// text changes.
+// Shows a notice for `time` seconds. If a locked one is still waiting for its answer, only its text changes.
 void WarningPopup::Show(std::string text, float time) {
     Object().SetActive(true);
     message->text = std::move(text);

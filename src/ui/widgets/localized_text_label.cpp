@@ -55,8 +55,7 @@ std::string ToText(const std::wstring& letters) {
     return text;
 }
 
-// Converts to upper case. For that the thread needs a locale that knows the letters of all languages, and gets its own
-// back afterwards.
+// Converts to upper case. The thread needs a locale that knows all letters for that, and then gets its own back.
 std::string UpperCase(const std::string& text) {
     static const locale_t everyLetter = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     const locale_t localeBefore = uselocale(everyLetter);

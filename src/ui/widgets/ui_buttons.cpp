@@ -80,8 +80,7 @@ Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     return isWindowOfOne ? session.players.at(size_t(playersWhoSteer[0])) : WhoPressedLast(session);
 }
 
-// Returns what kind of device the player has in his hands who uses the menus now. Two players on one device have one
-// each.
+// Returns what kind of device the player holds who uses the menus now. Two players on one device have one each.
 InputKind UIButtons::DeviceInUse() {
     if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;

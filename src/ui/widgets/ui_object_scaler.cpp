@@ -28,8 +28,7 @@ void UIObjectScaler::Update() {
     if (options && options->uiScalingModifier != actualScalingValue) SetScale();
 }
 
-// Makes the element as large as the player wants it now. His setting counts the steps from its original size to the
-// largest.
+// Makes the element as large as the player wants. His setting counts steps from its original size to the largest.
 void UIObjectScaler::SetScale() {
     NotePlaceBeforeFirstUse();
     const Ref<GameOptions> options = GameOptions::FindInstance();

@@ -138,8 +138,7 @@ std::vector<DamageSource> AllBosses() {
     return all;
 }
 
-// Makes the last page of a book ("World" means a page here): a single room, in which one of the book's three main
-// bosses waits.
+// Makes the last page of a book ("World" means that): a single room, with one of the book's three main bosses.
 void WorldGenerator::GenerateMainBossWorld() {
     world.isTutorial = false;
     const int number = ChooseNumberOfMainBoss(world); // 1 to 3, as their arenas are numbered, too

@@ -53,8 +53,7 @@ void WorldGenerator::Generate() {
         GenerateFilledPage();
 }
 
-// Builds a page of many rooms: the first one, and around it others that are drawn from a pool. Each step needs what the
-// one before has made.
+// Builds a page of many rooms: the first, and around it others from a pool. Each step needs what the last has made.
 void WorldGenerator::GenerateFilledPage() {
     world.isTutorial = initialLevel == kTutorialStart;
     if (initialLevel.empty()) initialLevel = Scenes::Active().name; // the open room is the first one
@@ -106,8 +105,7 @@ void WorldGenerator::PlaceFirstRoom() {
         PlaceStartRoom();
 }
 
-// Lets the page begin in a boss's arena: a developer wants to try that boss out. The rest of the page is filled as
-// usual.
+// Lets the page begin in a boss's arena, for a developer who tries him out. The rest of the page is filled as usual.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const Room arena = CreateAtTopLeft(levelName);
     arena->chosenBoss = bossSource;
@@ -151,8 +149,7 @@ void WorldGenerator::BeginIn(const Room& room) const {
     room->isLeftTopLevel = true;
 }
 
-// Fills the page around the start room, anew until all its rooms are connected. After a hundred attempts the last one
-// stays as it is.
+// Fills the page around the start room, anew until all rooms are connected. The hundredth attempt stays as it is.
 void WorldGenerator::LayOutRooms() {
     const Room startRoom = world.currentLevel;
     CloseEntrancesOffPage(*startRoom);

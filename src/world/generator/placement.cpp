@@ -275,8 +275,7 @@ bool WorldGenerator::TryOpenLevel() {
     return false;
 }
 
-// Opens an entrance between this room and any neighbour that the last search reached. Returns false if it has none that
-// can be opened.
+// Opens an entrance between this room and any neighbour that the last search reached. Returns false if none can be.
 bool WorldGenerator::OpenWayInto(Level& cutOff) const {
     for (int i = 0; i < int(cutOff.areEntrancesDisabled.size()); ++i) {
         const Room next = world.GetLevelFromWorldPosition(cutOff.GetEntranceTargetWorldPosition(i));
@@ -320,8 +319,7 @@ void WorldGenerator::MarkRoomsThatStay() {
     KeepSideBranches();
 }
 
-// Keeps the ways from the start to random rooms at the bottom and the right edge, in turns, until the page is large
-// enough.
+// Keeps ways from the start to random rooms at the bottom and right edge, in turns, until the page is large enough.
 void WorldGenerator::KeepSideBranches() {
     for (int branch = 0; branch < kMostSideBranches; ++branch) {
         if (CountKeptCells(world) > kEnoughForEpilogue) return;
@@ -333,8 +331,7 @@ void WorldGenerator::KeepSideBranches() {
     LogWarning("Too many dead end iterations"); // the page is only smaller
 }
 
-// Draws a room at the page's right edge or at its bottom. Bosses' rooms are drawn again, since the ways there are kept
-// already.
+// Draws a room at the page's right edge or its bottom, but no boss's room, since the ways there are kept already.
 WorldGenerator::Room WorldGenerator::DrawEndOfBranch(bool isAtRightEdge) const {
     while (true) {
         const int column = isAtRightEdge ? world.worldWidth - 1 : Random(0, world.worldWidth);

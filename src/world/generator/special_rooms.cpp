@@ -42,8 +42,7 @@ std::vector<GameData::ChallengeType> ChallengesLeftForGeneral() {
     return left;
 }
 
-// Draws a secret room that is neither the book's last one nor the third of one kind in a row. After too many draws it
-// takes what comes.
+// Draws a secret room, not the book's last one or the third of a kind in a row. After too many draws any will do.
 int DrawSecretNumber(int worldIndex) {
     const GameData& profile = *GameData::FindInstance();
     for (int draws = 1;; ++draws) {
@@ -84,8 +83,7 @@ void RemoveEntrance(Level& room, int entrance) {
     EraseAt(room.numAttemptsToMatchEntrance, entrance);
 }
 
-// Returns where a piece of the story is told: beside the start room, in the lower right corner or in the lower left
-// one.
+// Returns where a piece of the story is told: beside the start room, or in the lower right or lower left corner.
 Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
     switch (place) {
     case GameData::PlaceOnPage::Beginning: return {1, float(page.worldHeight - 1)};

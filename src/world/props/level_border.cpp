@@ -10,8 +10,7 @@ namespace {
 constexpr float kCornerMark = 1000; // in place of an angle, for the corner of the page
 constexpr Vec2 kPageStart{-1, 1}, kPageEnd{1, -1};
 
-// What goes into a room's border: its place and angle are in `spots`, for each opening that a room of this size can
-// have.
+// What goes into a room's border. `spots` has place and angle for each opening that a room of this size can have.
 struct BorderLook {
     Ref<SceneObject> border; // none if the room's scene lacks it
     Ref<SceneObject> piece;  // the template

@@ -210,8 +210,8 @@ void ReachGraph::FlyOn(Flight& flight) const {
     flight.Step();
 }
 
-// Returns whether the hero's last step, which he began at `heightBefore`, has brought him to that spot in the air. It is
-// an opening in the floor or ceiling, through which he leaves the room, or the platform of a lift.
+// Returns whether the hero's last step, which he began at `heightBefore`, has brought him to that spot in the air. It
+// is an opening in the floor or ceiling, through which he leaves the room, or the platform of a lift.
 bool ReachGraph::HasReachedInAir(int spot, const Flight& flight, float heightBefore, int goal) const {
     const Vec2 place = (*this)[spot].feet;
     const bool hasRisenPast = heightBefore <= place.y && flight.feet.y > place.y;

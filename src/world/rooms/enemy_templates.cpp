@@ -14,8 +14,7 @@ bool AreEnemiesInPencil() {
     return room && (room->isSecretLevel || room->hasNPC == NPCType::ChaosPackageMonster);
 }
 
-// Returns none for a kind without a template. Where the heroes' current room is in pencil, so is the enemy, if he was
-// drawn for that.
+// Returns none for a kind without a template. If the current room is in pencil, and the enemy was drawn so, he is, too.
 Ref<SceneObject> TemplateOfEnemy(DamageSource kind) {
     const std::string_view inInk = EnemyTemplateOf(kind);
     if (inInk.empty()) return nullptr;

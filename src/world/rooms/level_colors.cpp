@@ -61,8 +61,7 @@ void PaintBackground(Color& background, const PageColors& colors, Color colorOfE
         background = colors[world.worldIndex][world.worldSubIndex];
 }
 
-// Gives terrain the inside of one material and the edges of another. Where one of them is missing, that part stays as
-// it is.
+// Gives terrain the inside of one material and the edges of another. A part whose material is missing stays as it is.
 void ReplaceInsideAndEdges(TerrainPath& path, const Asset<TerrainMaterial>& inside,
                            const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();

@@ -92,8 +92,7 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int book) {
     return candidates;
 }
 
-// Rolls which kind a candidate is to become: by its own table, if it has one. Returns none when that has nobody for
-// this page.
+// Rolls which kind a candidate is to become, by its own table if it has one. Returns none if nobody suits this page.
 std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     const World& world = *World::FindInstance();
     const Ref<ReplacementInfo> table = candidate.Find<ReplacementInfo>();
@@ -105,8 +104,7 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// Some kinds never take the place of others: they are only met where a room was drawn with them. Ordinary soldiers do
-// so in doors alone.
+// Some kinds are only met where a room was drawn with them, and never replace others. Ordinary soldiers do so in doors.
 bool MayTakePlaceOfOthers(DamageSource kind, bool isInDoor) {
     using enum DamageSource;
     if (kind == W02Soldier01) return isInDoor;
@@ -164,8 +162,7 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
         ->GetReplacementParameters(kind);
 }
 
-// Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which
-// sits deep inside.
+// Returns the whole object that goes with the candidate. Of a turret, the candidate is only the gun deep inside.
 Ref<SceneObject> ObjectToRemove(const SwapCandidate& candidate) {
     const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;

@@ -392,8 +392,7 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     return wishes;
 }
 
-// Notes that a hero pushes out of the room. With an old push he only waits here: he has brought it along, and may not
-// mean it.
+// Notes that a hero pushes out of the room. With an old push, from before he came, he only waits: he may not mean it.
 void LevelEntrance::NoteLeaving(PlatformerCharacter2D& hero, Wishes& wishes) const {
     hero.wantsToLeaveLevel = true;     // for those who ask him in this frame
     hero.comboSystem->ExtendedTimer(); // his combo doesn't run out while he waits

@@ -36,8 +36,7 @@ float RoundAlongEdge(float place, float from, float length) {
     return rounded;
 }
 
-// Returns the number of two digits in a name that begins so many characters before its end; none if no digits are
-// there.
+// Returns the two-digit number that begins so many characters before the name's end; none if no digits are there.
 std::optional<int> ReadTwoDigits(std::string_view name, size_t beforeEnd) {
     if (name.size() < beforeEnd) return std::nullopt;
     const char* first = name.data() + name.size() - beforeEnd;

@@ -106,8 +106,7 @@ float LiftInEpilogue(Vec3 place) {
     return rock ? std::max(rock.distance - kHeadroom, 0.f) : kEpilogueLift;
 }
 
-// Returns where the hero comes to be when he is put inside a blockade on that side of the room. Two who come from below
-// stand side by side.
+// Returns where a hero is put inside a blockade on that side of the room. Two who come from below stand side by side.
 Vec3 PlaceJustInside(const RoomClosing& closing, const PlatformerCharacter2D& hero, Direction side,
                      Vec3 blockadePosition) {
     Vec3 place = blockadePosition + BlockadeWall::StepInside(side);
@@ -261,8 +260,7 @@ void RoomClosing::OpenRoom() {
     hasBlockedEntrance = false; // so it closes the room once more if somebody enables it again
 }
 
-// A room may be closed until new players have learned to use the map. That lesson, if it is shown, ends with the
-// closing.
+// A room may be closed until new players have learned to use the map. If shown, that lesson ends with the closing.
 void RoomClosing::Destroyed() {
     HideLessonAboutMap();
 }
