@@ -64,8 +64,7 @@ void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level&
 }
 }
 
-// The edge of the page, with the desk beyond it. It fits the room's panel, and shows only on those sides on which the
-// room lies at that edge.
+// The edge of the page, with the desk beyond it. It shows only on those sides on which the room lies at that edge.
 class DeckBorderAdjustment : public Component {
 public:
     void Created() override {

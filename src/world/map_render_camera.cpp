@@ -19,8 +19,7 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Opens the map in the look that it has now, but without the hint for beginners. RenderMap closes it in the same frame,
-// so no player sees this.
+// Opens the map as it looks now, without the hint for beginners. RenderMap closes it before any player sees this.
 void OpenForPicture(WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();
@@ -119,8 +118,7 @@ void MapRenderCamera::TidyCopy(bool isOfNextPage) {
     ShowPaperWhole(*copy_);
 }
 
-// Copies the map, to take its picture. The copy hangs below the camera, which is switched off, so nothing in it comes
-// to life before it is ready.
+// Copies the map, to take its picture. The copy hangs below a camera that is off, so nothing in it comes to life yet.
 void MapRenderCamera::CopyMap(const WorldMap& map) {
     Object().SetActive(false);
     if (copy_) DestroyNow(copy_);

@@ -300,8 +300,7 @@ void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     currentLevel->gameObjectsFromPoolList = harmless;
 }
 
-// Lets the enemies recover that the heroes left behind. Those near the way in are put back to where they began, if they
-// are of a kind that moves about.
+// Lets the enemies recover that were left behind. Those near the way in that move about are put back to their start.
 void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit) return;

@@ -218,8 +218,7 @@ LevelDescription Describe(const Scene& scene) {
     return description;
 }
 
-// Makes a room with all its openings walled up. A developer finds it as he has drawn it: no enemies are chosen for it,
-// and no traps left out.
+// Makes a room with all its openings walled up, as a developer has drawn it: with its own enemies and all traps.
 Room MakeClosedRoom(const Scene& scene) {
     const LevelDescription description = Describe(scene);
     const Room room = std::make_shared<Level>(description, description.size / 2, Vec2());
@@ -342,8 +341,7 @@ void PlaceByLessons() {
     for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
 }
 
-// Called for each hero when they see a room for the first time. His items may give him grenades, and his contract may
-// choose whom he has to kill here.
+// Called for each hero in a room that is new to them. An item may give him grenades, and his contract chooses a victim.
 void BeginNewRoom(PlatformerCharacter2D& hero) {
     const float grenades = (*hero.inventory)[Modifier::AddGranades];
     if (grenades > 0) hero.GetComponent<Granades>()->AddGrenades(int(grenades));
@@ -384,8 +382,7 @@ void GiveCombosMoreTime() {
         hero->comboSystem->ExtendedTimer();
 }
 
-// Lets figures off the screen rest: their parts don't move, which saves time. A boss and a friend's device rely on
-// them, so there they go on.
+// Lets figures off the screen rest, which saves time. A boss and a friend's device rely on their parts moving.
 void RestUnseenFigures(const World& world) {
     if (world.currentLevel->HasBoss() || IsPlayedOnline()) return;
     for (const Ref<Animator>& animator : FindAllIn<Animator>(Scenes::Active()))

@@ -449,8 +449,7 @@ void World::NextComic() {
     needToLoadLevels = true;
 }
 
-// Called when the heroes take the page's exit. If they have won rewards, they open these first, and the page turns
-// after that. Else it turns at once.
+// Called when the heroes take the page's exit. The page turns at once, or after they have opened what they have won.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
     StoreRunBeforeLeaving();

@@ -201,8 +201,7 @@ void TakeCells(Cells& taken, const Level& room) {
         }
 }
 
-// Reads the rooms, and checks that they make up one page. Each is checked as soon as it is read, so that nothing piles
-// up from a damaged text.
+// Reads the rooms of a page. Each is checked as soon as it is read, so that nothing piles up from a damaged text.
 std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& stored) {
     std::vector<Room> rooms;
     Cells taken(stored.worldWidth, stored.worldHeight);
@@ -552,8 +551,7 @@ void World::GetSavedWorld() {
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
 }
 
-// Makes the page from its record, as the generator makes a new one. If the record can't be played, this throws before
-// anything is changed.
+// Makes the page from its record, as the generator makes a new one. Throws before any change if it can't be played.
 void World::GenerateWorldFromJson(std::string_view worldText) {
     const StoredPage page = ReadPage(worldText);
     FromJson(*this, std::string_view(page.world)); // now this object has the page's size, book and number

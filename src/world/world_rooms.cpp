@@ -470,8 +470,7 @@ void World::ToggleMrScrivoLevel() {
         EnterNarratorsRoom(mrScrivoLevel);
 }
 
-// Takes the heroes into a room in which somebody speaks to them first, a narrator or the author before his fight, and
-// hides the HUD for that.
+// Takes the heroes to a room in which a narrator, or the author before his fight, speaks first, and hides the HUD.
 void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);

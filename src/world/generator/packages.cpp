@@ -25,8 +25,7 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
     return chosen < 0 ? std::nullopt : std::optional(offers[size_t(chosen)].type);
 }
 
-// Returns how many packages or persons a page has beyond the fewest. Of 16 pages, 3 have none, 7 have 1, 5 have 2 and a
-// single one has 3.
+// Returns how many packages or persons a page has beyond the fewest. Of 16 pages 3 get none, 7 get 1, 5 get 2, one 3.
 int RollSurplus() {
     const int first = Random(0, 2), second = Random(0, 2); // each is 0 or 1
     const int endOfThird = Random(1, 3);                   // 1 or 2, which the third stays below

@@ -66,8 +66,7 @@ void WorldGenerator::GenerateFilledPage() {
     world.isCheatedLevel = false; // a developer tries a boss out on one page only
 }
 
-// Takes the book from the room's name, which begins with it. The lessons, and a page without such a name, stay in the
-// book that is set.
+// Takes the book from the beginning of the room's name. Lessons, and names without one, leave the book as it is set.
 void WorldGenerator::TakeBookFromStartRoom() const {
     for (int book = 0; book <= kEpilogue; ++book)
         if (initialLevel.starts_with(WorldPrefix(book))) world.worldIndex = book;
@@ -203,8 +202,7 @@ void WorldGenerator::MarkExit() const {
     if (bottomRight) bottomRight->isExitLevel = true;
 }
 
-// Deals out sketch traps, packages and darkness. The order matters: packages avoid the sketch traps, and darkness
-// avoids both these and some NPCs.
+// Deals out sketch traps, then packages, which avoid these, and then darkness, which avoids both and some NPCs.
 void WorldGenerator::FurnishRooms() {
     const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_"); // which are lessons
     if (hasHazards) PlaceSketchTrapLevel();

@@ -70,8 +70,7 @@ bool RollsChance(float chance) {
 }
 }
 
-// Fills the page with ordinary rooms. Some are scattered first, while there is space for large ones; then every gap is
-// closed, cell by cell.
+// Fills the page with ordinary rooms. First some are scattered, while large ones have space; then every gap is closed.
 void WorldGenerator::Fill() {
     for (int i = 0; i < kScatteredTries; ++i) {
         const int evenColumn = 2 * Random(0, world.worldWidth / 2);
@@ -212,8 +211,7 @@ bool WorldGenerator::HasLastSearchReached(const Level& room) const {
     return room.isReachable == reachabilitySearchID;
 }
 
-// Returns the rooms that can be reached through open entrances, nearest first. Each remembers that this search got
-// there, and from which room.
+// Returns the rooms that can be reached by open entrances, nearest first. Each notes that, and from which room.
 std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
                                                          const std::function<bool(const Level&)>& mayEnter) {
     ++reachabilitySearchID;
@@ -300,8 +298,7 @@ std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     return found;
 }
 
-// Thins the epilogue's page out, on which every cell is filled. Only the ways from the start to the bosses stay, and
-// some side branches.
+// Thins out the epilogue's full page. Only the ways from the start to the bosses stay, and some side branches.
 void WorldGenerator::RemoveEpilogueLevels() {
     MarkRoomsThatStay(); // by isImportantInEpilogue
     const std::vector<Room> rooms = world.RoomsOfGrid();

@@ -58,8 +58,7 @@ template <class T> void EraseAt(std::vector<T>& list, int index) {
     list.erase(list.begin() + index);
 }
 
-// Decides whether the secret entrance is in the room's right wall, or in its left one. Rooms that were drawn for both
-// leave that to chance.
+// Decides whether the secret entrance is in the right or the left wall. Rooms drawn for both leave that to chance.
 bool RollsRightWall(LevelDescription::SecretsAvailable drawnFor) {
     using enum LevelDescription::SecretsAvailable;
     if (drawnFor == SecretsBoth) return Random(0, 2) == 0;
@@ -387,8 +386,7 @@ void WorldGenerator::PlaceSketchTrapLevel() {
     }
 }
 
-// Darkens some connected rooms by chance: one that is drawn, and those nearest to it. A book's first page keeps its
-// first two columns lit.
+// Darkens some connected rooms, around one that is drawn. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const int firstColumn = world.worldSubIndex == 0 ? 2 : 0;
     const Room middle = DrawRoomToDarken(firstColumn);
@@ -403,8 +401,7 @@ void WorldGenerator::PlaceDarkLevels() {
     for (int i = 0; i < count; ++i) nearestFirst[i]->isDarkLevel = true;
 }
 
-// Draws rooms until one may be dark. After a thousand draws the last one must do, even if it is unsuitable; it is none
-// if its cell is empty.
+// Draws rooms until one may be dark. The thousandth must do, even if it is unsuitable, or none if its cell is empty.
 WorldGenerator::Room WorldGenerator::DrawRoomToDarken(int firstColumn) const {
     Room drawn;
     for (int draws = 0; draws < kTriesForARoom; ++draws) {

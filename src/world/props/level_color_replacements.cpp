@@ -12,8 +12,7 @@ void ReplaceLooksInPencil(LevelColorReplacements& looksInPencil, World& world) {
 }
 }
 
-// Gives the World these looks of terrain as soon as they are loaded: those in colour serve for a page, and those in
-// pencil for a whole book.
+// Gives the World these looks of terrain once they are loaded: in colour for a page, in pencil for a whole book.
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
     if (isSketchReplacement)

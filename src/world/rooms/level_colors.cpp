@@ -149,8 +149,7 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// Lets the terrain turn into pencil together with the room. If it was drawn with a look in pencil, it keeps that one,
-// and else it gets this one.
+// Lets the terrain turn into pencil with the room, in the look in pencil that it was drawn with, or else in this one.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& inPencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
     const bool hasOwnLook = bool(switcher);

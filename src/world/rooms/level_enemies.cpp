@@ -68,8 +68,7 @@ void RestoreDoor(W02Door& door) {
     door.GetDoorStatusFromSaveString();
 }
 
-// Adds the enemies who wait behind the factory's doors. They are inactive, so a search of the scene misses them, and
-// only their doors know them.
+// Adds the enemies behind the factory's doors. A search of the scene misses them, because they are inactive.
 void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
         RestoreDoor(*door); // else the door doesn't know yet whether its enemy has come out
@@ -377,8 +376,7 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     enemy->Object().SetActive(false);
 }
 
-// Gives some aliens shields, but none in a room that has a shield drone already. Those of a stored run get theirs back
-// from their records.
+// Gives some aliens shields, but none beside a shield drone. Those of a stored run get theirs back from their records.
 void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     const bool hasShieldDrone = std::ranges::any_of(enemiesAfterReplacements, IsShieldDrone);
     if (restoredEnemies || hasShieldDrone) return;

@@ -340,8 +340,7 @@ void LevelEntrance::WarnOfDarkness() const {
     if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
 }
 
-// Shows a mark where a boss is in the room behind, if a hero has the item for that. The mark appears as soon as he
-// takes it, and goes with the boss.
+// Marks that a boss is in the room behind, while a hero has the item for that, and until the boss is gone.
 void LevelEntrance::MarkBoss() {
     const World::Room behind = behind_.lock();
     const bool hasBoss = behind && behind->HasBoss();

@@ -132,8 +132,7 @@ void BlockadeOwner::OpenBlockades() {
     BlockadeWall::OpenRoomIfNoneStands();
 }
 
-// Closes the room in the first frame, unless it is the story room. A room of the epilogue opens by itself, too, once
-// its enemies are dead.
+// Closes any room but the story room in the first frame. One of the epilogue also opens once its enemies are dead.
 void RoomClosing::Update() {
     const World& world = *World::FindInstance();
     const bool isStoryRoom = world.currentLevel == world.storyLevel;

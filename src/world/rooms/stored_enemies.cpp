@@ -18,8 +18,7 @@ using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
 
 constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
 
-// Asks whether such enemies belong to a path or a wall. When a stored run goes on, they are put back there, and not to
-// where they had got to.
+// Asks whether such enemies belong to a path or a wall. When a stored run goes on, they begin there again.
 bool BelongsToPathOrWall(DamageSource kind) {
     using enum DamageSource;
     constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};

@@ -55,8 +55,7 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Returns the twin of this trap or platform that has the other look. It is made when it is first needed; none if there
-// is no template for it.
+// Returns the twin with the other look, which is made when it is first needed; none if there is no template for it.
 Ref<SceneObject> ReplacePrefab::FindOrMakeTwin(const Ref<SceneObject>& prefab) {
     if (replacedObject) return replacedObject;
     if (prefab) newObject = Instantiate(prefab, Position());
