@@ -208,9 +208,8 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
 
 // Called when the line to the room server is closed, or when the host has left a client that still waited for the run.
 void TorvexMultiplayer::ConnectionLost() {
-    const bool isInSession =
-        multiplayerMode != MultiplayerMode::Local; // LeaveSession ends it, and then hangs up itself
-    if (!isInSession) return;
+    const bool isInSession = multiplayerMode != MultiplayerMode::Local;
+    if (!isInSession) return; // LeaveSession has ended it, and then hung up itself
     const bool playsInHostsRun = HasJoined();
     if (playsInHostsRun) return DisconnectPlayer(kHostsHero, kTellPlayer); // it can't reach the host any more
     TellThatNobodyCanJoin();

@@ -512,8 +512,8 @@ void World::InitGoToNextWorld() {
     PreparePictureOfFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends it
 
-    const bool isBookOver =
-        worldIndex < kEpilogue && worldSubIndex > kMainBossPage; // which counts the next page already
+    const int nextPage = worldSubIndex; // which counts it already
+    const bool isBookOver = worldIndex < kEpilogue && nextPage > kMainBossPage;
     if (isBookOver)
         ShowEndOfBook(*this);
     else

@@ -619,8 +619,7 @@ void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun
         const float partOfEdge = (place.x - start.x) / edge.x;
         const bool leadsPastPlace = partOfEdge >= 0 && partOfEdge <= 1;
         const float floor = start.y + partOfEdge * edge.y;
-        const bool isInRock =
-            floor > place.y && floor < place.y + RoomDrawing::kRow; // a higher floor is another storey
+        const bool isInRock = floor > place.y && floor < place.y + RoomDrawing::kRow; // a higher one is a storey above
         if (leadsPastPlace && isInRock) place.y = floor;
     }
 }

@@ -79,8 +79,7 @@ int ChooseGameobjectByWorld::ChooseGameObject() const {
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
     const bool hasObjectForEpilogue = sketchBookPossible;
-    const int next =
-        hasObjectForEpilogue ? NextBook() : played + 1; // the run may skip books on its way to the epilogue
+    const int next = hasObjectForEpilogue ? NextBook() : played + 1; // NextBook may skip books to the epilogue
     const int lastWithObject = hasObjectForEpilogue ? kEpilogue : kHive;
     return next <= lastWithObject ? next : kJungle; // after the last book they begin anew
 }
