@@ -4,6 +4,7 @@
 #include "common/search.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
+#include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/machines/machine_test.h"
