@@ -48,12 +48,14 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
-// Called when something in the room is used up. The map and a stored run only show what can still be used there.
+// Called when a box or a person in the room is used up. The map and a stored run only show what can still be used
+// there: a person if `hasNPC` names one, and a box if `hasPackage` is set.
 void StrikeFromRoom(Level& room, bool leavesRoomEmpty) {
     const bool isEmpty = leavesRoomEmpty || std::ranges::count(kLeavingNpcs, room.hasNPC) > 0;
-    const bool hasOtherBox = FindAllIn<Package>(Scenes::Active()).size() > 1; // the used one is still among them
     if (isEmpty) room.hasNPC = NPCType::None;
-    if (isEmpty || !hasOtherBox) room.hasPackage = false;
+    const size_t boxes = FindAllIn<Package>(Scenes::Active()).size(); // a used one is still among them
+    const bool hasBoxLeft = !isEmpty && boxes > 1;
+    if (!hasBoxLeft) room.hasPackage = false;
 }
 
 // In trailers, boxes and people are only seen in the rooms of bosses.
@@ -347,11 +349,12 @@ void InteractableItem::AskHostToOpen() {
     if (!IsLocked()) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Returns whether a hero has just pressed the button for the item, who is `player` from now on. All that can be used
-// asks this in each frame.
+// Asked in each frame by everything that can be used. Returns whether a hero has just pressed the button for it, and
+// makes him its `player`. A stored run has to know of an item that nobody uses, too, so it is noted here first.
 bool InteractableItem::CanOpenInteractableItem() {
-    RememberForStoredRun(*this); // every item comes by here, also one that nobody ever uses
-    if (!showGUI) return false;
+    RememberForStoredRun(*this);
+    const bool isHeroThere = showGUI;
+    if (!isHeroThere) return false;
     const bool isAskedFor = CheckPlayerInput();
     return isAskedFor && !IsMapOrMenuOpen();
 }
@@ -362,15 +365,14 @@ bool InteractableItem::MayHeroesOpen() {
            !SessionData::FindInstance()->IsNobodyLeft();
 }
 
-// Returns whether a hero beside the item presses the use button. The item serves him from now on.
+// Returns whether a hero beside the item presses the use button. From now on he is its `player`, whom it serves.
 bool InteractableItem::CheckPlayerInput() {
     if (!MayHeroesOpen()) return false;
     const Hero asking = LetHeroesPressUse();
-    if (!asking) return false;
-    const bool wasFriendFaster = bool(InteractableItemUI::Shown()); // his window has opened in this very frame
-    if (wasFriendFaster) return false;
-    player = asking;
-    return true;
+    // A window that a friend has just opened holds the game only from the next frame on.
+    const bool mayOpen = asking && !InteractableItemUI::Shown();
+    if (mayOpen) player = asking;
+    return mayOpen;
 }
 
 // Lets each hero beside the item press the use button, in turn, and returns the first who does. On a touch screen that
@@ -390,15 +392,20 @@ void InteractableItem::PassTo(const Hero& hero) {
     playersInRange = {hero};
 }
 
-// Called on both devices when a hero uses the item. Its window opens, and the game waits meanwhile.
+// Called on both devices when a hero uses the item: on the host first, which then has the client open it, too.
 void InteractableItem::OpenPackage() {
     PlayOpeningSound(*this);
+    OpenWindow();
+    if (TorvexMultiplayer::IsHost()) OpenForClient(*this); // with the contents that the window may just have rolled
+}
+
+// The item holds the game still until its window is open, which then does so itself.
+void InteractableItem::OpenWindow() {
     GameMaster::gm->Pause(Object());
-    AssignUIControl(player);           // before the window, which hands control back when it has nothing to show
-    ChooseUI();                        // sets `ui`
-    OpenUi();                          // shows that
-    GameMaster::gm->UnPause(Object()); // a window that has opened holds the game itself
-    if (TorvexMultiplayer::IsHost()) OpenForClient(*this);
+    AssignUIControl(player); // before the window, which hands control back when it has nothing to show
+    ChooseUI();
+    OpenUi();
+    GameMaster::gm->UnPause(Object());
 }
 
 Ref<InteractableItemUI> InteractableItem::FindWindow(std::string_view className) {

@@ -82,7 +82,7 @@ public:
 
     // Being used.
     void UpdateText(); // shows the bubble
-    void RefreshLocalizedText();
+    virtual void RefreshLocalizedText();
     static bool MayHeroesOpen();    // anything at all, just now; they may be leaving
     bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open
     bool CheckPlayerInput();        // whoever asks becomes `player`
@@ -159,6 +159,7 @@ private:
     void LetHeroesGo();
     Hero LetHeroesPressUse() const;
     void UseWhenAsked();
+    void OpenWindow();
     void AskHostToOpen();
     void NoteUsedUp(bool leavesRoomEmpty);
     void AnimateForVisitor(bool isSomeoneClose);

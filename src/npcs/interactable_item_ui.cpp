@@ -258,7 +258,7 @@ void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     DoDefaultTestAction();
 }
 
-// Called in each frame. Only the player whose window it is can go back.
+// Called in each frame. The player whose window it is can go back, by a click on the prompt or with its key.
 void InteractableItemUI::RefreshBackButton() {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
@@ -427,8 +427,8 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
-// Takes a gold coin from the hero whose coins the window has counted. The rest of them is counted again with the next
-// prices that it shows.
+// Pays with a gold coin of the hero whose coins are listed in `goldCoins`. No other one pays until the window shows its
+// prices again, and lists the rest.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
     const Ref<PlatformerCharacter2D> owner = SessionData::FindInstance()->activePlayers.at(size_t(playerIdx));
     const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];

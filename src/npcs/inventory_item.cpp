@@ -30,6 +30,18 @@ void ShowBladesOnBack(const PlatformerCharacter2D& hero) {
     for (const Ref<SceneObject>& blade : hero.meleeWeaponsOnBack) blade->SetActive(!holdsInOneHand);
 }
 
+// Returns how it sounds when armour is put on. Each kind is made in three weights, which are numbered in the items'
+// names. What is rare sounds heavier, too.
+Ref<SoundTrigger> SoundOfArmor(std::string_view name, ItemInfo::ItemRarity rarity, const Inventory& sounds) {
+    using Rarity = ItemInfo::ItemRarity;
+    const auto isNumbered = [name](std::string_view number) { return name.find(number) != std::string_view::npos; };
+    const bool isHeavy = isNumbered("03") || rarity == Rarity::Legendary;
+    const bool isMedium = isNumbered("02") || rarity == Rarity::Rare || rarity == Rarity::Epic;
+    if (isHeavy) return sounds.triggerArmorHeavyEquipped;
+    if (isMedium) return sounds.triggerArmorMediumEquipped;
+    return sounds.triggerArmorLightEquipped;
+}
+
 // Draws one part of the hero's figure with the item's pictures of that name, if it has any.
 void Dress(const HeroLooks::SpritesToSwapByElementName& part, const std::vector<ToSwapSprite>& pictures) {
     for (const ToSwapSprite& picture : pictures) {
@@ -102,19 +114,9 @@ void InventoryItem::MakeRoomForHelmet(PlatformerCharacter2D& player) const {
     SetShown(figure->FindChild("Hair"), !hidesHair);
 }
 
-// Plays the sound of light, medium or heavy armour. Each kind of armour is made in three weights, which are numbered in
-// the items' names. What is rare sounds heavier, too.
+// Called when a hero puts on armour, which sounds light, medium or heavy.
 void InventoryItem::PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const {
-    using Rarity = ItemInfo::ItemRarity;
-    const Rarity rarity = itemInfo.itemRarity;
-    const auto isNumbered = [this](std::string_view number) { return Name().find(number) != std::string::npos; };
-    const bool isHeavy = isNumbered("03") || rarity == Rarity::Legendary;
-    const bool isMedium = isNumbered("02") || rarity == Rarity::Rare || rarity == Rarity::Epic;
-
-    const Inventory& sounds = *player.inventory;
-    Ref<SoundTrigger> sound = sounds.triggerArmorLightEquipped;
-    if (isMedium) sound = sounds.triggerArmorMediumEquipped;
-    if (isHeavy) sound = sounds.triggerArmorHeavyEquipped;
+    const Ref<SoundTrigger> sound = SoundOfArmor(Name(), itemInfo.itemRarity, *player.inventory);
     if (sound) sound->Play(player.Object());
 }
 COMPONENT(InventoryItem)

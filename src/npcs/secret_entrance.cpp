@@ -215,13 +215,17 @@ void SecretEntrance::DiscoverSecretEntrance() {
     animator->SetTrigger("Show");
 }
 
-// Called each time that the bubble is written. It asks for the combo until the entrance is open, and then says how to
-// enter. The lines of the bubble are spaced for that text.
+// Writes the bubble, with its lines spaced for what it says now.
+void SecretEntrance::RefreshLocalizedText() {
+    if (!canvasPopUp) return;
+    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(IsOpen());
+    bubbleAsksForCombo_ = !IsOpen(); // if so, KeepOpen has it written anew
+    InteractableItem::RefreshLocalizedText();
+}
+
+// The bubble asks for the combo until the entrance is open, and then says how to enter.
 std::string SecretEntrance::GetPopupText() {
-    const bool isOpen = IsOpen();
-    bubbleAsksForCombo_ = !isOpen; // so KeepOpen has it written anew
-    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isOpen);
-    std::string text = LocalizedText(isOpen ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
+    std::string text = LocalizedText(IsOpen() ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
     CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));
     return text;
 }

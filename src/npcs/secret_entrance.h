@@ -20,6 +20,7 @@ public:
     bool HasAttentionOf(const PlatformerCharacter2D& hero) const; // then he sees only its bubble
     bool IsMeantBy(const PlatformerCharacter2D& hero) const;      // who presses Use
     void DiscoverSecretEntrance();
+    void RefreshLocalizedText() override;
     std::string GetPopupText() override;
     void OpenPackage() override;
     Routine FadeOutAndToggleSecret(); // there or back; start it on the world, which outlasts the change of rooms

@@ -55,8 +55,8 @@ void PackageBlessing::Leave() {
     ConsumePackage();
 }
 
-// Called with each item that a hero gets, because most givers go then. This one stays, as he may give more blessings,
-// until the hero leaves him.
+// Called with each item that a hero gets, because most givers go then. This one may have more blessings for him. He
+// only goes when the hero leaves him, which sets `consume`.
 void PackageBlessing::ConsumePackage() {
     if (!consume) return;
     consume = false;

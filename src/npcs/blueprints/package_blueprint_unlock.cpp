@@ -53,13 +53,17 @@ void PackageBlueprintUnlock::GiveWayToOrdinaryBox() {
     Destroy(Object());
 }
 
-// Called when the box is opened. The host draws its blueprints first, and the client's window waits for them. When the
-// player has all of this book, the box goes without a window.
+// Called when the box is opened. The client's window opens without blueprints, and waits for those of the host.
 void PackageBlueprintUnlock::ChooseUI() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost && chosenBlueprintsList.empty()) ChooseBlueprints();
-    if (isHost && chosenBlueprintsList.empty()) Empty(/*timeToDestroy=*/0);
+    if (TorvexMultiplayer::IsHost()) FillOrRemove();
     if (!isEmpty) UseWindow("BlueprintUnlockerUI");
+}
+
+// The box gets its blueprints when it is first opened. It goes at once if the player has all of this book.
+void PackageBlueprintUnlock::FillOrRemove() {
+    if (chosenBlueprintsList.empty()) ChooseBlueprints();
+    const bool hasPlayerAll = chosenBlueprintsList.empty();
+    if (hasPlayerAll) Empty(/*timeToDestroy=*/0);
 }
 
 // Called on both devices when a hero opens the box. The client gets the host's offers.

@@ -22,5 +22,6 @@ public:
 
 private:
     void GiveWayToOrdinaryBox();
+    void FillOrRemove();
     void EndTrap();
 };

@@ -41,21 +41,26 @@ InteractableItem::Item PackageLoadoutWeapon::WeaponToOffer() const {
     return GetChallengeLoadoutItem();
 }
 
-// Called on both devices when a hero wants to borrow a weapon. He gets one that he hasn't unlocked yet. The client
-// draws one, too, but the host's is lent on both.
+// Called on both devices when a hero wants to borrow a weapon. A window offers him one that he hasn't unlocked yet.
 void PackageLoadoutWeapon::OpenPackage() {
-    if (!chosenItem) chosenItem = WeaponToOffer();
-    offeredWeapon = IndexOfWeapon(Weapons(), chosenItem); // for a stored run, and for the client
-    overwrittenValues = true;                             // what is lent has no random properties
+    ChooseWeapon();
     if (TorvexMultiplayer::IsHost())
-        LendAsHost();
+        OfferAsHost();
     else
-        LendAsClient();
+        OfferAsClient();
 }
 
-// Offers the weapon, and tells the client which it is. Nothing opens where the room has set no challenge.
-void PackageLoadoutWeapon::LendAsHost() {
-    if (!chosenItem) isChallenge = false; // the hero has unlocked all weapons
+// Draws the weapon when a hero asks for the first time. A client's draw only counts until the host has told his.
+void PackageLoadoutWeapon::ChooseWeapon() {
+    if (!chosenItem) chosenItem = WeaponToOffer();
+    offeredWeapon = IndexOfWeapon(Weapons(), chosenItem); // a stored run keeps this number
+    overwrittenValues = true;                             // what is lent has no random properties
+}
+
+// Offers the weapon, and tells the client which it is. Nothing opens where the room has set no challenge, or where the
+// hero has unlocked all weapons.
+void PackageLoadoutWeapon::OfferAsHost() {
+    if (!chosenItem) isChallenge = false;
     if (!isChallenge) return;
     if (!lentWeapon) lentWeapon = CreateShopItem(CreateItem(chosenItem)); // out of sight until he borrows it
     InteractableItem::OpenPackage();
@@ -64,7 +69,7 @@ void PackageLoadoutWeapon::LendAsHost() {
 
 // The host has opened, so there is a challenge, whatever this device's profile says. The weapon is the host's, too: he
 // has sent it in `jsonContent`.
-void PackageLoadoutWeapon::LendAsClient() {
+void PackageLoadoutWeapon::OfferAsClient() {
     isChallenge = true;
     if (!lentWeapon) {
         const std::string hostsWeapon = jsonContent.substr(0, jsonContent.find('|'));

@@ -24,6 +24,7 @@ public:
 private:
     virtual bool IsLockedWeapon(const Item& /*weapon*/) const { return false; }
     Item WeaponToOffer() const;
-    void LendAsHost();
-    void LendAsClient();
+    void ChooseWeapon();
+    void OfferAsHost();
+    void OfferAsClient();
 };

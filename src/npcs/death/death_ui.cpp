@@ -94,12 +94,13 @@ void DeathUI::BackButton() {
     if (IsOurs()) ExitUI();
 }
 
-// Closes the window. Unless the bargain was made, the hero has no health left, and dies of the hit that he has taken.
+// Closes the window when the hero has made Death's bargain, or has refused it. Then he still has no health, and dies of
+// the hit for which the window has opened.
 void DeathUI::ExitUI() {
     if (IsClosing()) return;
     InteractableItemUI::ExitUI();
-    const bool hasRefused = !started; // the challenge of the bargain
-    if (hasRefused) player->CheckIfIsDead(lastDamageInfo);
+    const bool wasBargainMade = started;
+    if (!wasBargainMade) player->CheckIfIsDead(lastDamageInfo);
 }
 
 // Does what the other device says about the dying hero: which challenge was drawn for him, and that he has agreed.

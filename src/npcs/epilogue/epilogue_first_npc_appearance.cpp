@@ -46,18 +46,18 @@ void EpilogueFirstNPCAppearance::GoOn() {
     displayedInteractableItem->StartRoutine(OpenShopAfterClosingThis());
 }
 
-// Plays the way out of the introduction, and then opens the shop of whoever has introduced himself. The host opens that
-// for both devices, maybe before this one has come so far.
+// Plays the way out of the introduction, and then has the shop opened of whoever has introduced himself. The host opens
+// it for both devices. If it does so before this window is gone, the shop closes the window.
 Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     const Ref<Animator> animator = GetComponent<Animator>();
     animator->SetTrigger("Hide");
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
-    const bool isShopOpenAlready = !Object().IsActive();
-    if (isShopOpenAlready) co_return;
+    const bool wasClosedByShop = !Object().IsActive();
+    if (wasClosedByShop) co_return;
 
     Object().SetActive(false);
     const Ref<InteractableItem> shop = displayedInteractableItem;
-    GameMaster::gm->Pause(shop->Object()); // OpenPackage lets go of it
+    GameMaster::gm->Pause(shop->Object()); // until OpenPackage, for which a client waits
     if (TorvexMultiplayer::IsHost()) shop->OpenPackage();
 }
 COMPONENT(EpilogueFirstNPCAppearance)

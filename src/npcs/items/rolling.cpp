@@ -418,7 +418,8 @@ Items InteractableItem::GetItemsOfType(ItemType chosenType) const {
     return found;
 }
 
-// Rolls a type of item into `chosenType`, and returns what may be offered of it. Other types are likelier next time.
+// Rolls a type of item, and returns all templates of it that may be offered. The caller gets the type in `chosenType`.
+// Whatever was passed over is likelier next time.
 Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
     chosenType = RollItemType();
     const ItemType type = ItemType(chosenType);
@@ -440,10 +441,10 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
-// Rolls an item that suits the hero whom this serves, and returns its template. A new player's profile notes it by what
-// the roll has left in these two members: its type, and its place among the candidates.
+// Called for each new offer. Rolls an item that suits the hero whom this serves, and returns its template. A new
+// player's profile notes it, so that he is offered something else next time.
 Item InteractableItem::GetChosenItem(ItemType type) {
-    const Item rolled = ItemRoll(*this, type).Run();
+    const Item rolled = ItemRoll(*this, type).Run(); // also sets the type and the index that are noted
     if (rolled) NoteForNewPlayer(rolled, chosenTypeIdx, chosenItemIdx);
     return rolled;
 }

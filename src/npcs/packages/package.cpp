@@ -115,6 +115,15 @@ std::vector<Modifier> ImprovementsFor(int clipSize) {
     return suitable;
 }
 
+// Draws an improvement that suits a gun with such a clip, and adds it to the gun's properties.
+Modifier AddImprovement(ItemInfo& gun, int clipSize) {
+    const std::vector<Modifier> suitable = ImprovementsFor(clipSize);
+    const Modifier improvement = RandomOf(suitable);
+    Log("Improved: ", NameOf(improvement));
+    gun.properties.push_back({improvement, 0});
+    return improvement;
+}
+
 // The hero has opened the reward that he carried. The message that opens his next one mustn't find this one any more.
 void EndAsReward(Package& box) {
     std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
@@ -132,18 +141,23 @@ bool Package::EndsSecretRoom() const {
     return HoldsSecretReward() && !isGolden;
 }
 
-// Decides what kind of box it is, which depends on its room, and shows it as such.
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
     InteractableItem::Start(); // lists what may be in the box, which is only the fixed item if there is one
-    if (IsLeftByBoss(*this)) isGolden = true;
-    if (isGolden) Disarm(); // the start has made traps of some boxes
-    isBasic = !isGolden && !challengeRewardPackage;
-    secretReward = EndsSecretRoom();
+    DecideKind();
     SetProperGraphics();
     if (autoAccept) AcceptUnasked();
 }
 
+// The box that a boss leaves is golden. All others but the rewards of challenges are basic, with worse items.
+void Package::DecideKind() {
+    if (IsLeftByBoss(*this)) isGolden = true;
+    if (isGolden) Disarm();
+    isBasic = !isGolden && !challengeRewardPackage;
+    secretReward = EndsSecretRoom();
+}
+
+// Any box may have become a trap by chance when it started.
 void Package::Disarm() {
     isSkullTrap = false;
     isMonsterTrap = false;
@@ -196,8 +210,8 @@ bool Package::IsFoundIn(int book, const ItemInfo& item) {
     return isUnlocked && item.worldAssignment <= book;
 }
 
-// Called for a new player, to whom the box offers nothing that he was offered before. Returns the lists without the
-// types of weapon that he has seen. Other items that he has seen stay in them, but are excluded from the rolls.
+// Called for a new player, so that the box offers him nothing that he was offered before. Takes the types of weapon
+// that he has seen out of the catalogue, and returns the rest. What else he has seen is excluded from the box's rolls.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     for (const SeenItem& seen : ReadSeenItems()) {
         RemoveWeaponType(seen, storedItemsList);
@@ -245,8 +259,8 @@ Package::Item Package::ChooseTemplate() {
     return others.empty() ? nullptr : RandomOf(others);
 }
 
-// Makes a new offer, which is the item in the box from now on. Where the host or a stored run has said what is in the
-// box, it is that. Else it is rolled. So is a choice of two, which the host's window replaces by its own later.
+// Makes a new offer, which is `instantiated`, the item in the box, from now on. It is what the host or a stored run has
+// put into the box, or else it is rolled. A choice of two is always rolled: a client gets the host's two items later.
 Package::Item Package::ChooseItem() {
     instantiated = nullptr;
     const bool isContentGiven = !jsonContent.empty() && !OffersChoiceOfTwo();
@@ -312,12 +326,18 @@ void Package::PayForEmptyBox() {
     InteractableItemUI::EndWorldCutScene(*this);
 }
 
-// Called when a hero opens the box. Only now it gets an item, which its window shows.
+// Called when a hero opens the box. Only now it gets its item, unless it holds the reward of a secret room.
 void Package::OpenUi() {
-    if (!HoldsSecretReward()) {
-        const Item offer = ChooseItem();
-        if (!offer) return PayForEmptyBox();
-    }
+    if (HoldsSecretReward()) return ShowContent();
+    const Item offer = ChooseItem();
+    if (offer)
+        ShowContent();
+    else
+        PayForEmptyBox();
+}
+
+// Opens the window that ChooseUI has found for the box.
+void Package::ShowContent() {
     IncrementPortalStats(); // which count opened boxes
     showGUI = false;
     InteractableItem::OpenUi();
@@ -399,19 +419,15 @@ void Package::LetHeroesLeaveBoss() {
     ComboSystem::Release(ComboHold::Boss);
 }
 
-// Improves the gun in the box if it is legendary: one of the values that are handed in, and the list of its properties.
-// Returns the new size of its clip.
+// Gives the gun in the box one random improvement if it is legendary. The caller hands in the gun's values, and gets
+// the improved one back. The size of its clip is returned, and never changes.
 int Package::EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
-    const std::vector<Modifier> suitable = ImprovementsFor(clipSize);
-    const Modifier improvement = RandomOf(suitable);
-    Log("Improved: ", NameOf(improvement));
-    instantiated->GetComponent<ItemInfo>()->properties.push_back({improvement, 0});
-
+    const Modifier improvement = AddImprovement(*instantiated->GetComponent<ItemInfo>(), clipSize);
     if (improvement == Modifier::EnhancedDamage) damage *= 1.5f;
     if (improvement == Modifier::EnhancedFireRate) fireRate *= 1.5f;
     if (improvement == Modifier::EnhancedReloadingSpeed) reloadTime *= clipSize <= 2 ? 0.66f : 0.5f;
-    return clipSize; // a better clip is only a property, and holds no more shots
+    return clipSize;
 }
 
 // For developers: gives the hero the item of that name, out of a box that nobody sees.

@@ -44,8 +44,10 @@ private:
     bool OffersChoiceOfTwo() const { return flawlessVictory; } // a boss's box, when he has hit nobody
     bool HoldsSecretReward() const;
     bool EndsSecretRoom() const; // when it is used up
+    void DecideKind();
     void Disarm();
     void AcceptUnasked();
+    void ShowContent();
     void PayForEmptyBox();
     void GiveGrenadesOfSkill() const;
     void LetHeroesLeaveBoss();

@@ -90,7 +90,7 @@ void ChestUI::TellPeerOfItem() const {
 // The other device has opened the chest. The hero pays here, too, and gets the item that was rolled there.
 void ChestUI::RepeatOpening(const std::string& itemText) {
     if (IsOpen() || itemText.empty() || !CanPay(packageChest->openPrice)) return;
-    packageChest->ReadItem(itemText);
+    packageChest->OpenWithPeersItem(itemText);
     if (!packageChest->chosenItem) return;
     Pay(packageChest->openPrice);
     ShowItem();

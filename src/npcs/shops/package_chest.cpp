@@ -29,7 +29,7 @@ void PackageChest::OpenPackage() {
     if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
 }
 
-// Called when a hero has the chest opened. Rolls `chosenItem`, which is in it, and uses the chest up.
+// Called when a hero has the chest opened. Rolls `chosenItem`, which is in it. An opened chest is used up.
 void PackageChest::ChooseItem() {
     const Item rolled = CreateItem(GetChosenItem(kAnyType));
     if (!rolled) return;
@@ -40,8 +40,9 @@ void PackageChest::ChooseItem() {
     ConsumePackage();
 }
 
-// Called when the other device has opened the chest. Makes `chosenItem` as it was rolled there, and uses the chest up.
-void PackageChest::ReadItem(std::string_view text) {
+// Called when the other device has opened the chest, and has sent the item that it rolled. That is in this chest, too.
+// An opened chest is used up.
+void PackageChest::OpenWithPeersItem(std::string_view text) {
     overwrittenValues = true; // the text lists the item's random properties, too
     const std::string_view firstEntry = text.substr(0, text.find('|'));
     chosenItem = CreateShopItemFromString(firstEntry, player);

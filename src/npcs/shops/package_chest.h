@@ -10,8 +10,8 @@ public:
     Item chosenItem; // none until it is paid for
 
     virtual bool IsPossiblePrice(int price) const;
-    void ChooseItem();                    // rolls `chosenItem`; finding one uses the chest up
-    void ReadItem(std::string_view text); // the same for the item that the peer has rolled
+    void ChooseItem();                             // rolls `chosenItem`; finding one uses the chest up
+    void OpenWithPeersItem(std::string_view text); // the same for the item that the peer has rolled
     void ChooseInk();
 
     void Start() override;

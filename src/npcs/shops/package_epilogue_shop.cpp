@@ -153,10 +153,15 @@ void PackageGunlordShop::OpenUi() {
     if (epilogueShop && IsInEpilogue()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 
-// Rolls the ware for the next slot, whatever type is asked for: guns of different types, and a grenade in the last one.
+// Called for one slot after the other, to roll its ware. Whatever type is asked for, this shop has guns, and a grenade
+// in its last slot.
 PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
     const bool isLastSlot = itemsInShop.size() >= kLastSlot;
-    const ItemType wanted = isLastSlot ? ItemType::Grenade : ItemType::Firearm;
+    return RollUnlikeOtherGuns(isLastSlot ? ItemType::Grenade : ItemType::Firearm);
+}
+
+// Rolls until the ware is no gun of a type that the shop has already. After many rolls the last one has to do.
+PackageGunlordShop::Item PackageGunlordShop::RollUnlikeOtherGuns(ItemType wanted) {
     Item rolled;
     for (int roll = 0; roll < kMostWareRolls; ++roll) {
         rolled = InteractableItem::GetChosenItem(wanted);

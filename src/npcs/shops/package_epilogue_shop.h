@@ -49,4 +49,5 @@ protected:
 
 private:
     bool IsFirstMeeting() const;
+    Item RollUnlikeOtherGuns(ItemType wanted);
 };

@@ -65,10 +65,11 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
-// Fills the shop with new wares, or with those that a stored run or the host has listed, of which some may be sold.
+// Called when the shop starts, and when its wares are exchanged. It gets new ones, unless a stored run or the host has
+// listed what it has, and what of that is sold.
 void PackageShop::GenerateNewItems() {
     const bool hasRecord = overwrittenValues;
-    if (!hasRecord) isItemAvaiable.clear(); // else it is part of the record
+    if (!hasRecord) isItemAvaiable.clear(); // else the record has filled it
     if (hasRecord && !jsonItemsString.empty())
         ReadWares();
     else
@@ -102,16 +103,18 @@ void PackageShop::RollAssortment() {
         if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
 }
 
-// Makes the wares of the record. One that can't be read has no slot, so what the record says about its slot goes, too.
+// Makes the wares that the record lists. It also says which of them are for sale. What can't be read is left out.
 void PackageShop::ReadWares() {
     DiscardWares();
-    for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {
-        const size_t slot = itemsInShop.size();
-        if (entry.empty() || slot == kSlots) continue;
-        if (const Item item = CreateShopItemFromString(entry, player))
-            itemsInShop.push_back(item);
-        else if (slot < isItemAvaiable.size())
-            isItemAvaiable.erase(isItemAvaiable.begin() + std::ptrdiff_t(slot));
+    std::vector<std::string> entries = CommonTools::Split(jsonItemsString, '|');
+    std::erase(entries, "");
+    const std::vector<bool> wasForSale = isItemAvaiable;
+    isItemAvaiable.clear();
+    for (size_t i = 0; i < entries.size() && itemsInShop.size() < kSlots; ++i) {
+        const Item ware = CreateShopItemFromString(entries[i], player);
+        if (!ware) continue;
+        itemsInShop.push_back(ware);
+        isItemAvaiable.push_back(i >= wasForSale.size() || wasForSale[i]);
     }
 }
 
@@ -202,15 +205,15 @@ void PackageShop::ChooseUI() {
     ui = FindWindow("ShopUI");
 }
 
-// Opens the window with the wares. As long as the heroes carry a blueprint, the shopkeeper takes that first.
+// Opens the window with the wares. As long as the heroes carry a blueprint, the shopkeeper takes that first, in a
+// window of its own. The host decides that, and tells the client's shop by `forcedBlueprint`.
 void PackageShop::OpenUi() {
     PlayWindowSound();
     HeroStats::IncrementStat(StatsNames::PortalsOpened, 1); // shops count like boxes
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if (collector) collector->Object().SetActive(false); // a client's may still be closing when the host's shop opens
 
-    const bool takesBlueprint = forcedBlueprint || CollectsBlueprint(); // forced: the host has told this client so
-    forcedBlueprint = false;
+    const bool takesBlueprint = forcedBlueprint || CollectsBlueprint();
     if (takesBlueprint && collector)
         OpenCollector(*collector);
     else
@@ -218,6 +221,7 @@ void PackageShop::OpenUi() {
 }
 
 void PackageShop::OpenCollector(SketchBlueprintCollectorUI& collector) {
+    forcedBlueprint = false; // the next time the host has to say it again
     if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send(); // so that the client's shop does the same
     collector.SetDisplayedPackage(*this, player->playerIndex);
     collector.Object().SetActive(true);

@@ -27,29 +27,31 @@ bool PayingUI::CanPay(int price) const {
     return survives || RepeatsHost();
 }
 
-// Finds the hero whose gold coins pay here, in place of any price in gold: `iPlayerWithGoldCoin` is he, if this returns
-// true. When both heroes have coins, the second pays.
-bool PayingUI::CheckItemGoldCoin() {
-    if (currency != Currency::GoldenInk) return false;
+// Returns the index of the hero whose gold coins pay in this window. When both heroes have coins, the second pays.
+std::optional<int> PayingUI::OwnerOfCoins() const {
+    if (currency != Currency::GoldenInk) return {};
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    for (int i = int(heroes.size()) - 1; i >= 0; --i) {
-        const bool hasCoin = ItemValue(heroes[size_t(i)], Modifier::FreeItemInShop) > 0;
-        if (!hasCoin) continue;
-        iPlayerWithGoldCoin = i;
-        return true;
-    }
-    return false;
+    for (int i = int(heroes.size()) - 1; i >= 0; --i)
+        if (ItemValue(heroes[size_t(i)], Modifier::FreeItemInShop) > 0) return i;
+    return {};
 }
 
-// Called before prices are shown. If gold coins are taken for them, and a hero has any, these pay the next ware.
-void PayingUI::OfferGoldCoins(bool areTaken) {
+// Lists the gold coins that can pay in this window, and notes whose they are.
+void PayingUI::CountGoldCoins() {
     goldCoins.clear();
-    const bool hasOwner = areTaken && CheckItemGoldCoin();
-    if (hasOwner) {
-        const auto& heroes = SessionData::FindInstance()->activePlayers;
-        const PlatformerCharacter2D& owner = *heroes.at(size_t(iPlayerWithGoldCoin));
-        goldCoins = owner.inventory->GetItemsByProperty(Modifier::FreeItemInShop);
-    }
+    const std::optional<int> owner = OwnerOfCoins();
+    if (!owner) return;
+    iPlayerWithGoldCoin = *owner;
+    const PlatformerCharacter2D& hero = *SessionData::FindInstance()->activePlayers.at(size_t(*owner));
+    goldCoins = hero.inventory->GetItemsByProperty(Modifier::FreeItemInShop);
+}
+
+// Called before prices are shown. Where gold coins are taken, and a hero has any, one of them pays the next ware.
+void PayingUI::OfferGoldCoins(bool areTaken) {
+    if (areTaken)
+        CountGoldCoins();
+    else
+        goldCoins.clear();
     hasFreeItem = !goldCoins.empty();
     if (!goldCoinsText) return;
     goldCoinsText->Object().Parent()->SetActive(hasFreeItem);

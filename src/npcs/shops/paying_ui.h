@@ -17,9 +17,13 @@ public:
 protected:
     static constexpr float kTillVolume = 1;
 
-    bool CheckItemGoldCoin(); // also notes who has one
+    bool CheckItemGoldCoin() const { return OwnerOfCoins().has_value(); }
     void OfferGoldCoins(bool areTaken);
     void Pay(int price);
     static void Refuse(const Label& price);                                     // the till buzzes, and the price shakes
     void ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const; // as one coin, if that would pay
+
+private:
+    std::optional<int> OwnerOfCoins() const;
+    void CountGoldCoins();
 };
