@@ -333,15 +333,16 @@ void InteractableItem::AnimateForVisitor(bool isSomeoneClose) {
 }
 
 bool InteractableItem::IsLocked() const {
-    return !wasStartCalled || (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
+    return !wasStartCalled || IsSkullTrapSet() || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
 }
 
 // Called when a hero wants to use the item. The first attempt on a trap springs that instead.
 void InteractableItem::Use() {
     if (TorvexMultiplayer::IsClient()) return AskHostToOpen();
-    if (!IsLocked()) return OpenPackage();
-    const bool isTrapSet = isSkullTrap && !afterTrap;
-    if (isTrapSet) EnableSkullTrap();
+    if (IsSkullTrapSet())
+        EnableSkullTrap();
+    else if (!IsLocked())
+        OpenPackage();
 }
 
 // Only the host opens items, for both devices. Traps need no message: it sees the client's presses, and springs them.

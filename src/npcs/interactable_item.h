@@ -163,6 +163,7 @@ private:
     void AskHostToOpen();
     void NoteUsedUp(bool leavesRoomEmpty);
     void AnimateForVisitor(bool isSomeoneClose);
+    bool IsSkullTrapSet() const { return isSkullTrap && !afterTrap; }
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }
 
     bool wasShowGUI = false;

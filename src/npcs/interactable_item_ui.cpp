@@ -45,7 +45,6 @@ constexpr int kSwapImage = 0, kSwapActionId = 12; // of the prompts
 constexpr float kHiddenAt = 0.8f;                 // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;          // seconds
 constexpr float kFollowsWithin = 0.2f;            // seconds
-constexpr int kSecondHero = 1;                    // the friend, who may come and leave
 constexpr int kVoteOptions = 3;
 constexpr int kBonusRolls = 100; // what a hero finds in a box besides depends on a roll
 
@@ -55,9 +54,9 @@ bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
-bool HasSecondHeroLeft() {
+bool HasFriendLeft(size_t friendsIndex) {
     const SessionData& session = *SessionData::FindInstance();
-    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(kSecondHero)->IsConnected());
+    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(friendsIndex)->IsConnected());
 }
 
 // No message goes out until a friend who joins has got the run.
@@ -105,11 +104,14 @@ void IgnoreHeldButtons(PlatformerCharacter2D& hero) {
     hero.userControl->uiBlockJump = true;
 }
 
-// After each window all guns are loaded. The player may have marked the other one for an offer that he didn't take.
-void ReadyGuns(const PlatformerCharacter2D& hero) {
-    PlayerWeaponController& hands = *hero.playerWeaponController;
-    for (const Ref<Firearm>& gun : hands.GetFirearms()) gun->InstantReloadStart();
-    if (const Ref<Firearm> gun = GunInHand(hero)) hands.chosenSlot = gun->slot;
+// A hero gets all his guns loaded while a window is open.
+void LoadGuns(const PlatformerCharacter2D& hero) {
+    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) gun->InstantReloadStart();
+}
+
+// The next gun replaces the one in hand, even if the player had marked his other one for an offer that he didn't take.
+void MarkGunInHand(const PlatformerCharacter2D& hero) {
+    if (const Ref<Firearm> gun = GunInHand(hero)) hero.playerWeaponController->chosenSlot = gun->slot;
 }
 }
 
@@ -284,13 +286,9 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
-// Called in each frame. When the second hero has left, his window goes on for the one who stays. A window in which his
-// gold coin would have paid is handed over, too, because a shop then counts the coins anew.
+// Called in each frame. When the second hero has left, a window that needs him goes on for the one who stays.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
-    const bool isOpenForSecond = displayedPlayerIndex == kSecondHero;
-    const bool paysWithHisCoin = hasFreeItem && iPlayerWithGoldCoin == kSecondHero;
-    const bool needsSecondHero = isOpenForSecond || paysWithHisCoin;
-    if (needsSecondHero && HasSecondHeroLeft()) SwapPlayer();
+    if (NeedsSecondHero() && HasFriendLeft(kSecondHero)) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
@@ -391,7 +389,8 @@ void InteractableItemUI::ReturnToPlay() {
     ComboSystem::RefreshCombos(); // none has run out meanwhile
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         IgnoreHeldButtons(*hero);
-        ReadyGuns(*hero);
+        LoadGuns(*hero);
+        MarkGunInHand(*hero);
     }
 }
 

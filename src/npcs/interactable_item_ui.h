@@ -77,6 +77,8 @@ public:
     void Disabled() override;
 
 protected:
+    static constexpr int kSecondHero = 1; // the friend, who may come and leave
+    virtual bool NeedsSecondHero() const { return displayedPlayerIndex == kSecondHero; }
     static bool IsFriendOnline();
     static void ReturnToPlay();                    // HUD, combos and clips as after every window
     virtual bool HidesHud() const { return true; } // all of it but health, gold and ink

@@ -205,10 +205,10 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
-// Called for each hero when the next book begins, which ends what the audience of a stream has voted for. Returns
-// whether he had a challenge from it.
+// Called for each hero when the next book begins. Pays him for the challenges that the audience of a stream has voted
+// for, which are over now. Returns whether he had one. The host has the client do the same for all its heroes: the
+// message comes once for each hero, and the second one finds nothing left to pay.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
-    // The client does this for all its heroes at the first message, and finds nothing left to do at the second.
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
     return PayForStreamChallenges(player);
 }

@@ -65,21 +65,25 @@ void PackageBlessing::ConsumePackage() {
 }
 COMPONENT(PackageBlessing)
 
-// Draws the blessings that are offered, and lists their prices. No hero has one of them yet, as either may open this.
+// Draws the blessings to offer, and lists their prices, too. No hero has one of them yet, as either may open this.
 std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
     std::vector<BlessingProperty> rest = blessingProperties;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         std::erase_if(rest, [&](const BlessingProperty& each) { return OwnedBlessing(each.modifier, *hero); });
 
     std::vector<BlessingProperty> offers;
-    blessingPriceList.clear();
     while (offers.size() < kOffers && !rest.empty()) {
         const auto drawn = rest.begin() + Random(0, int(rest.size()));
         offers.push_back(*drawn);
-        blessingPriceList.push_back(PriceOf(*drawn));
         rest.erase(drawn);
     }
+    ListPrices(offers);
     return offers;
+}
+
+void PackageBlessingChoice::ListPrices(const std::vector<BlessingProperty>& offers) {
+    blessingPriceList.clear();
+    for (const BlessingProperty& offer : offers) blessingPriceList.push_back(PriceOf(offer));
 }
 
 void PackageBlessingChoice::OpenPackage() {
@@ -87,7 +91,8 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
-// Returns this giver's record for the other device, which reads the offers from the field `blessingJson`.
+// Returns all fields of this giver as text, for the other device. That only reads the offers, from `blessingJson`, so
+// the field is brought up to date first.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
     blessingJson = ListOffers();
     return ::ToJson(*this);
@@ -121,8 +126,7 @@ void PackageBlessingChoice::OverridePropertiesFromJson(std::string_view json) {
     const std::vector<BlessingProperty> offers = ReadOffers(received.blessingJson);
     blessingJson = received.blessingJson;
     chosenPropertiesList = offers;
-    blessingPriceList.clear();
-    for (const BlessingProperty& offer : offers) blessingPriceList.push_back(PriceOf(offer));
+    ListPrices(offers);
     overwrittenValues = true;
 }
 COMPONENT(PackageBlessingChoice)

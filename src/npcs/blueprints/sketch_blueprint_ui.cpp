@@ -131,11 +131,10 @@ bool SketchBlueprintUI::MayAccept() const {
     return !waitsForHostsChoice;
 }
 
-// Called when the main button was pressed, here or on the other device. It takes the item if one is offered, and
-// unlocks the blueprint that is shown otherwise. A press of the host's player says which blueprint follows.
+// Called when the main button was pressed, here or on the other device. It takes the item if one is offered, and else
+// unlocks the blueprint that is shown. The host's message says which blueprint follows on the client.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
-    const bool mayPress = fromMessage || MayAccept();
-    if (IsClosing() || !mayPress) return;
+    if (IsClosing()) return;
     if (!selectedBlueprint) return LeaveWithoutBlueprint();
     if (showItem) return TakeItem();
     UnlockShown(); // so that it isn't drawn again

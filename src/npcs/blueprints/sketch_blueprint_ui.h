@@ -23,7 +23,9 @@ public:
     Item item;
 
     static void CheckUnlockAllItemsAchievement();
-    void Equip() { DoAccept(false); }
+    void Equip() {
+        if (MayAccept()) DoAccept(/*fromMessage=*/false);
+    }
     void Absorb(); // a press on this device
     void DoAccept(bool fromMessage, Selection hostsNext = {});
     using BlueprintUI::DoAccept;

@@ -8,16 +8,21 @@
 #include "world/props/level_settings.h"
 #include "world/world.h"
 
-// The room says which challenge is offered. The profile has a record of each, from which the windows and the challenge
-// itself read how much it asks for. This giver may ask for something else, and writes that there.
+// The room says which challenge is offered.
 void PackageChallenge::Start() {
     InteractableItem::Start();
     if (!levelSettings) return;
     chosenChallengeType = levelSettings->challenge;
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenChallengeType));
+    AskForOwnValue();
+}
+
+// This giver may ask for more or less than usual. He writes that into the profile's record of the challenge, from which
+// the windows and the challenge itself read it.
+void PackageChallenge::AskForOwnValue() const {
     const RelatedChallenge* offer = GetRelatedChallenge();
-    const bool asksForOwnValue = offer && offer->customChallengeValue != 0;
-    if (asksForOwnValue) chosenChallenge->requiredValue = offer->customChallengeValue;
+    const bool hasOwnValue = offer && offer->customChallengeValue != 0;
+    if (hasOwnValue) chosenChallenge->requiredValue = offer->customChallengeValue;
 }
 
 const PackageChallenge::RelatedChallenge* PackageChallenge::GetRelatedChallenge() const {

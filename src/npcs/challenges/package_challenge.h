@@ -33,6 +33,9 @@ public:
     virtual void StartChallenge();
 
     void Start() override;
+
+private:
+    void AskForOwnValue() const;
 };
 
 // Base of their windows: a greeting, the task, a tip, and the buttons to accept and decline.

@@ -94,8 +94,8 @@ void DeathUI::BackButton() {
     if (IsOurs()) ExitUI();
 }
 
-// Closes the window when the hero has made Death's bargain, or has refused it. Then he still has no health, and dies of
-// the hit for which the window has opened.
+// Closes the window when the hero has made Death's bargain, or has refused it. Whoever refuses still has no health, and
+// dies of the hit for which the window has opened.
 void DeathUI::ExitUI() {
     if (IsClosing()) return;
     InteractableItemUI::ExitUI();

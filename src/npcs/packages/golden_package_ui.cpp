@@ -42,10 +42,11 @@ void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int
 // they only stand in for those of the host, who hasn't told them yet.
 void GoldenPackageUI::GenerateItems() {
     const Item first = package->instantiated;
-    const Item second = RollOfferUnlike(first, *package);
     itemsInPackage = {first};
-    if (second) itemsInPackage.push_back(second);
-    package->instantiated = itemsInPackage.back(); // the rolls may have left an offer there that is gone
+    if (const Item second = RollOfferUnlike(first, *package))
+        itemsInPackage.push_back(second);
+    else
+        package->instantiated = first; // in place of the last roll, which is gone
     areOffersSettled_ = TorvexMultiplayer::IsHost();
 }
 

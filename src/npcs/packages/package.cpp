@@ -285,12 +285,10 @@ Package::Item Package::RollOffer() {
     return offer;
 }
 
-// Called when the host has opened the box, and with it a window. Returns what is in it as text, for the client.
+// Called when the host has opened the box. Returns what is in it as text, for the client. The reward of a secret room
+// was made for the window that shows it now.
 std::string Package::ToJson() {
-    if (HoldsSecretReward()) {
-        const Ref<ChallengeReward> shown = UIRoot::Get()->challengeRewardUi->challengeReward; // made for this window
-        return shown->Amounts();
-    }
+    if (HoldsSecretReward()) return UIRoot::Get()->challengeRewardUi->challengeReward->Amounts();
     if (!instantiated) return {};
     const std::string typeName = NameOf(instantiated->GetComponent<ItemInfo>()->itemType);
     return ItemInfo::GetItemJsonString(instantiated, typeName);

@@ -37,6 +37,14 @@ bool MayBeTrap(const InteractableItem& item) {
     const bool isFirstPage = World::FindInstance()->worldSubIndex == 0;
     return !isFirstPage && !GameData::FindInstance()->BuildVersion()->isExpoBuild;
 }
+
+// The skulls come out, and the blockade locks the box until they are dead.
+void ReleaseSkulls(const InteractableItem& box, SketchTrapObjectSpawner& skulls) {
+    box.sketchBlockade->SetActive(true);
+    FlashWhite(box.Position());
+    if (!skulls.alreadySpawned) skulls.Spawn();
+    CurrentRoom()->isHalfSketchActive = true;
+}
 }
 
 // Decides whether the item is a trap. For each hero who has the audience's handicap for that, it is decided anew, with
@@ -62,18 +70,13 @@ void InteractableItem::RollTrap(int chance) {
     isMonsterTrap = rollsMonster && allowsMonster;
 }
 
-// Called when a hero wants to open a box that is a trap. The skulls come out, and a blockade locks the box until they
-// are dead. A box without a blockade has no skulls either, and can be opened at the next press.
+// Called when a hero wants to open a box that is a trap, which is sprung by that. A box without a blockade has no
+// skulls either, and can be opened at the next press.
 void InteractableItem::EnableSkullTrap() {
-    SketchTrapObjectSpawner& spawner = *GetComponent<SketchTrapObjectSpawner>();
-    if (sketchBlockade) {
-        sketchBlockade->SetActive(true);
-        FlashWhite(Position());
-        if (!spawner.alreadySpawned) spawner.Spawn();
-        CurrentRoom()->isHalfSketchActive = true;
-    }
-    afterTrap = true; // it is sprung
-    EnableSkullTrapMessage::Send(player->playerIndex, *this, spawner.numberOfObjectsToSpawn);
+    SketchTrapObjectSpawner& skulls = *GetComponent<SketchTrapObjectSpawner>();
+    if (sketchBlockade) ReleaseSkulls(*this, skulls);
+    afterTrap = true;
+    EnableSkullTrapMessage::Send(player->playerIndex, *this, skulls.numberOfObjectsToSpawn);
 }
 
 // The box was a monster all along, which appears in its place.

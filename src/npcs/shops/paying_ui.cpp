@@ -58,10 +58,16 @@ void PayingUI::OfferGoldCoins(bool areTaken) {
     goldCoinsText->text = std::to_string(goldCoins.size());
 }
 
+// A window in which the second hero's gold coin would pay is handed over when he has left, to count the coins anew.
+bool PayingUI::NeedsSecondHero() const {
+    const bool paysWithHisCoin = hasFreeItem && iPlayerWithGoldCoin == kSecondHero;
+    return paysWithHisCoin || InteractableItemUI::NeedsSecondHero();
+}
+
 // Takes a gold coin if there is one, and otherwise the price in gold or in the hero's health.
 void PayingUI::Pay(int price) {
     if (price == 0) return;
-    if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
+    if (TakesCoinFor(price)) return UseGoldCoin(iPlayerWithGoldCoin);
     if (currency == Currency::GoldenInk) return SessionData::FindInstance()->Pay(price, RepeatsHost());
 
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
@@ -78,7 +84,7 @@ void PayingUI::Refuse(const Label& price) {
 
 // Shows a price in the window's currency, or as one gold coin if a hero has one.
 void PayingUI::ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const {
-    const bool takesCoin = hasFreeItem && price > 0;
+    const bool takesCoin = TakesCoinFor(price);
     const Currency shownCurrency = takesCoin ? Currency::GoldenCoin : currency;
     icon.sprite = GameMaster::gm->priceIconSprites.at(Index(shownCurrency));
     label.text = std::to_string(takesCoin ? 1 : price);

@@ -17,6 +17,8 @@ public:
 protected:
     static constexpr float kTillVolume = 1;
 
+    bool NeedsSecondHero() const override;
+    bool TakesCoinFor(int price) const { return hasFreeItem && price > 0; }
     bool CheckItemGoldCoin() const { return OwnerOfCoins().has_value(); }
     void OfferGoldCoins(bool areTaken);
     void Pay(int price);

@@ -62,16 +62,17 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Prices and shows all wares for the window's hero: when it opens or is handed over, and after he has bought something.
+// Shows all wares, with what they cost the window's hero. Called when the window opens or is handed over, and after
+// each purchase. What he pays has to be settled before the slots show it.
 void ShopUI::ShopState() {
-    GrantBonusesOf(*DisplayedHero()); // which change the prices
+    LowerPricesFor(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
     OfferGoldCoins(takesCoins);
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
-// Some heroes pay less, and some get one of the wares for nothing.
-void ShopUI::GrantBonusesOf(const PlatformerCharacter2D& hero) {
+// Some heroes pay less, and some get one of the wares for nothing. The shop keeps the best discount that it has given.
+void ShopUI::LowerPricesFor(const PlatformerCharacter2D& hero) {
     package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
     const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
     randomFreeItem = isLucky ? package->LuckySlot() : kNoSlot;
@@ -169,15 +170,16 @@ void ShopUI::doAccept(int itemIndex) {
     }
 }
 
-// The hero pays a ware with a gold coin, if he has one, or else its price. Only the price counts in the statistics.
+// The hero pays for a ware, with a gold coin if he has one.
 void ShopUI::TakeMoney(int price) {
     SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
-    const bool paysWithCoin = hasFreeItem && price > 0;
-    if (!paysWithCoin) {
-        ReportSale(price);
-        if (currency == Currency::GoldenInk) CountGoldSpent(price);
-    }
+    if (!TakesCoinFor(price)) NoteSale(price); // coins don't count in the statistics
     Pay(price);
+}
+
+void ShopUI::NoteSale(int price) const {
+    ReportSale(price);
+    if (currency == Currency::GoldenInk) CountGoldSpent(price);
 }
 
 // Hands over a ware that is paid for. The window stays open for the others.

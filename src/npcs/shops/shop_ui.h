@@ -52,7 +52,7 @@ protected:
 
 private:
     void ShopState();
-    void GrantBonusesOf(const PlatformerCharacter2D& hero);
+    void LowerPricesFor(const PlatformerCharacter2D& hero);
     void RenewWares();
     void TakeHostsWares(const std::string& json);
     void KeepSelection() const;
@@ -61,6 +61,7 @@ private:
     void ShowWares();
     void DescribeAnew(int itemIndex);
     void TakeMoney(int price);
+    void NoteSale(int price) const;
     void BuyItem(int itemIndex);
     bool CanReroll() const;
     bool ExplainsGold() const { return IsGeneralStore() && currency == Currency::GoldenInk; }
