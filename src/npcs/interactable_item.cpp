@@ -219,7 +219,7 @@ void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
     UpdateText();
 }
 
-// The bubble fades when the last hero has gone away.
+// Called when something goes away. The item is offered until the last hero has gone.
 void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     const bool wasThere = hero && std::ranges::count(playersInRange, hero) > 0;
@@ -229,6 +229,11 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     if (!playersInRange.empty()) return RefreshLocalizedText(); // it may have named his button
     showGUI = false;
     AndroidInput::OfferUseButton(false);
+    FadeBubbleOut();
+}
+
+// The bubble is switched off when it has faded, unless a hero has come back meanwhile.
+void InteractableItem::FadeBubbleOut() {
     FadePopUp(0, kBubbleFade);
     CallLater(kBubbleFade, [this] {
         if (!showGUI) SetShown(canvasPopUp, false);

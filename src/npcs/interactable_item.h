@@ -151,6 +151,7 @@ private:
     void RollTraps();
     void RollTrap(int chance);
     void FadePopUp(float alpha, float seconds) const;
+    void FadeBubbleOut();
     void DecideWhetherOffered();
     void ReserveUseButton() const;
     void ShowOrHideBubble() const;

@@ -399,17 +399,16 @@ int InteractableItemUI::GetPrice(const Item& item) {
 }
 
 // Called when the player buys an item. It is made of the template `chosenItem` first, because each one rolls a price of
-// its own, and destroyed again if he can't pay that.
+// its own, and destroyed again if he can't pay that. What the host's player could pay is paid here, too.
 void InteractableItemUI::DoAccept(const Item& chosenItem) {
     const Item ware = displayedInteractableItem->CreateItem(chosenItem);
     if (!ware) return;
     SessionData& session = *SessionData::FindInstance();
     const int price = GetPrice(ware);
-    const bool hasHostPaid = RepeatsHost(); // then the client's count of gold doesn't matter
-    const bool canPay = session.CanPay(price, hasHostPaid);
+    const bool canPay = session.CanPay(price, RepeatsHost());
     if (!canPay) return DestroyNow(ware);
 
-    session.Pay(price, hasHostPaid);
+    session.Pay(price, RepeatsHost());
     CountGoldSpent(price);
     displayedInteractableItem->Accept(ware);
     ReportSale(price);

@@ -65,12 +65,16 @@ void PackageBlessing::ConsumePackage() {
 }
 COMPONENT(PackageBlessing)
 
-// Draws the blessings to offer, and lists their prices, too. No hero has one of them yet, as either may open this.
-std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
+std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::BlessingsNobodyHas() const {
     std::vector<BlessingProperty> rest = blessingProperties;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         std::erase_if(rest, [&](const BlessingProperty& each) { return OwnedBlessing(each.modifier, *hero); });
+    return rest;
+}
 
+// Draws the blessings to offer, and lists their prices, too. Either hero may take one, so nobody has any of them yet.
+std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
+    std::vector<BlessingProperty> rest = BlessingsNobodyHas();
     std::vector<BlessingProperty> offers;
     while (offers.size() < kOffers && !rest.empty()) {
         const auto drawn = rest.begin() + Random(0, int(rest.size()));

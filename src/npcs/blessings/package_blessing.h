@@ -62,6 +62,7 @@ protected:
     virtual int PriceOf(const BlessingProperty& offer) const { return offer.customPrice; }
 
 private:
+    std::vector<BlessingProperty> BlessingsNobodyHas() const;
     void ListPrices(const std::vector<BlessingProperty>& offers);
     std::string ListOffers() const;
     std::vector<BlessingProperty> ReadOffers(std::string_view list) const;

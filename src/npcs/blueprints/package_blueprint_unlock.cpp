@@ -36,6 +36,17 @@ struct BlueprintOffer {
     int itemGroupCount = 0;
     FIELDS(blueprintStatus, connectedSprite, itemGroup, worldAssigment, itemDiscoverdStatus, itemGroupCount)
 };
+
+// Returns the blueprints of the present book that the player hasn't found yet.
+std::vector<GameData::BlueprintCollectionStatus> LockedBlueprintsOfBook() {
+    const int book = World::FindInstance()->worldIndex + 1; // blueprints count the books from 1
+    std::vector<GameData::BlueprintCollectionStatus> found;
+    for (const GameData::BlueprintCollectionStatus& blueprint : GameData::FindInstance()->blueprintsStatusList) {
+        const bool isLocked = blueprint.blueprintStatus == GameData::BlueprintStatus::isLocked;
+        if (isLocked && blueprint.worldAssigment == book) found.push_back(blueprint);
+    }
+    return found;
+}
 }
 
 // Blueprints are only found in rooms that can be drawn in pencil. Elsewhere there is an ordinary box.
@@ -73,14 +84,9 @@ void PackageBlueprintUnlock::OpenPackage() {
         InteractableItemUIActionMessage::Send(kBlueprintsAction, GetBlueprintContentJson());
 }
 
-// Draws the blueprints from which the hero chooses one. They are of this book, and he has none of them yet.
+// Draws the blueprints from which the hero chooses one.
 void PackageBlueprintUnlock::ChooseBlueprints() {
-    const int book = World::FindInstance()->worldIndex + 1; // blueprints count the books from 1
-    std::vector<GameData::BlueprintCollectionStatus> offers = GameData::FindInstance()->blueprintsStatusList;
-    std::erase_if(offers, [book](const GameData::BlueprintCollectionStatus& blueprint) {
-        const bool isLocked = blueprint.blueprintStatus == GameData::BlueprintStatus::isLocked;
-        return !isLocked || blueprint.worldAssigment != book;
-    });
+    std::vector<GameData::BlueprintCollectionStatus> offers = LockedBlueprintsOfBook();
     while (offers.size() > kMostOffers) {
         const int dropped = Random(0, int(offers.size()));
         offers.erase(offers.begin() + dropped);
