@@ -475,15 +475,15 @@ void InteractableItem::StopOffering() {
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
 }
 
-// Called when the item is used up. Nobody can use it from now on, but its `object` has `delay` seconds to play its way
-// out. The reward of a secret room takes the heroes back out of that.
+// Called when the item is used up. Nobody can use it from now on, but it has `delay` seconds to play its way out. Then
+// its `object` goes. The reward of a secret room also takes the heroes back out of that.
 Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty) {
     isGoingToBeDestroyed = true;
     StopOffering();
     NoteUsedUp(leavesRoomEmpty);
 
     co_await Seconds(delay);
-    Destroy(object); // later in this frame; until then the item and its hero are there
+    Destroy(object); // at the end of this frame, so the item can still do what follows
     const bool endsSecretRoom = secretReward;
     if (endsSecretRoom) player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false);
 }

@@ -42,11 +42,6 @@ void HoldMessagesUntilNotice() {
     TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
 }
 
-// The notice that tells what the heroes have to do in the secret room.
-void ShowNotice() {
-    SetShown(UIRoot::Get()->guiEvent, true);
-}
-
 // The heroes are back from the secret room, and can't enter it again.
 void CloseEntranceBehindHeroes() {
     if (const Ref<SecretEntrance> entrance = CurrentRoom()->secretEntrance) entrance->Close();
@@ -81,7 +76,7 @@ Routine ArriveThroughSecret() {
     co_await EndOfFrame();
 
     if (isInSecretRoom)
-        ShowNotice();
+        SetShown(UIRoot::Get()->guiEvent, true); // a notice says what they have to do there
     else
         CloseEntranceBehindHeroes();
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->UpdateObjectMarkers();

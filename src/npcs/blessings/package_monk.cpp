@@ -86,10 +86,11 @@ PackageMonk::Blessing PackageMonk::ReadBlessing(std::string_view json) const {
     throw GameError("the monk has no such blessing");
 }
 
-// Called for each donation, and decides in `chosenProperty` what it brings. The device of the hero who gives draws
-// that, and the other one reads it from `json`.
+// Called for each donation. Sets `chosenProperty`, which is what it brings: a blessing or nothing. The device of the
+// hero who gives draws that. The other one has got it as `json`, which is empty for nothing.
 void PackageMonk::GetChosenBlessing(int sizeOfBlessing, std::optional<std::string_view> json) {
-    chosenProperty = json ? ReadBlessing(*json) : ChooseProperty(sizeOfBlessing);
+    const bool wasDrawnByPeer = json.has_value();
+    chosenProperty = wasDrawnByPeer ? ReadBlessing(*json) : ChooseProperty(sizeOfBlessing);
     const bool wasGenerous = sizeOfBlessing != Small;
     if (wasGenerous) SessionData::FindInstance()->wasMonkPaidLastTime = true; // he is then likelier to come again
 }

@@ -50,9 +50,10 @@ void PackageGeneral::ShowTip() {
     if (UIButtons::IsHiddenForDevelopers()) onLevelTipTextObject->SetActive(false);
 }
 
-// Begins an attempt, on both devices. The room is shut, and the General steps aside, until that has an outcome.
+// Begins an attempt. Called on the device whose hero has accepted, and by its message on the other one. The room is
+// shut, and the General steps aside, until the attempt has an outcome.
 void PackageGeneral::StartChallengePrepareRoom() {
-    if (isUndecided) return; // it has begun already
+    if (isUndecided) return; // an attempt runs already
     isUndecided = true;
     ++numAttempts;
     PackageChallenge::StartChallenge(); // as every challenge begins
