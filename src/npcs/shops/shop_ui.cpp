@@ -239,14 +239,13 @@ void ShopUI::KeepSelection() const {
 // Called in each frame while the window is open.
 void ShopUI::Update() {
     KeepSelection();
-    const bool wasOurs = IsOurs();
-    const Ref<InputPlayer> controllerBefore = CurrentController();
+    const Ref<InputPlayer> buyer = IsOurs() ? CurrentController() : nullptr;
     PayingUI::Update(); // may close the window, or hand it over to the other hero
     const bool hasClosed = !Object().IsActive();
     if (hasClosed) return;
     RefreshSideUIButtons();
-    const bool wasHandedOver = controllerBefore != CurrentController();
-    if (wasOurs && !wasHandedOver) ListenForKeys(); // the press that hands it over does nothing else
+    const bool isStillHis = buyer && buyer == CurrentController();
+    if (isStillHis) ListenForKeys(); // the press that hands the window over does nothing else
 }
 
 void ShopUI::ListenForKeys() {
