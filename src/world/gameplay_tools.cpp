@@ -45,6 +45,16 @@ void ShowForegroundTerrain(const Scene& scene, int book, bool isShown) {
     }
 }
 
+void ShowForegrounds(const Scene& scene, int book, bool isShown) {
+    ShowForegroundObjects(scene, isShown);
+    ShowForegroundTerrain(scene, book, isShown);
+}
+
+// Changes the heroes' room from ink to pencil, or from pencil to ink. Its enemies stay as they are.
+void SwitchInkAndPencil() {
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
+}
+
 // Asks all choosers of the scene for that setting. Each changes to it in its next update.
 void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
     for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(scene, Inactive::Include)) {
@@ -54,25 +64,21 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Shows or hides what hangs before the heroes, as `isShown` says: players with a slow device can do without it. The
-// scene is that of their room. The name says only half of this.
+// Shows or hides what hangs before the heroes in their room, as `isShown` says: players with a slow device can do
+// without it.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     const World& world = *World::FindInstance();
-    if (activeScene) {
-        ShowForegroundObjects(*activeScene, isShown);
-        ShowForegroundTerrain(*activeScene, world.worldIndex, isShown);
-    }
+    if (activeScene) ShowForegrounds(*activeScene, world.worldIndex, isShown);
     if (world.currentLevel) world.currentLevel->UpdateLevelColor(); // it leaves out what is hidden, so it comes last
 }
 
-// Changes the look of a room after so many seconds: from pencil, which is the "sketch", to ink, or from ink to pencil.
-// Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
+// Changes a room from ink to pencil after so many seconds, or back to ink if it is in pencil. If the heroes have left
+// it by then, this waits until they are back, because only their room can change.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
-    if (isPageGone) co_return;
-    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false); // from the one to the other
+    if (!isPageGone) SwitchInkAndPencil();
 }
 
 // Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.

@@ -94,20 +94,24 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Has one of the two pictures of the map taken that are seen as the page turns: kOfNextPage or kOfFormerPage. The
-// camera draws a copy of the map at the end of this frame.
+// Takes one of the two pictures of the map that are seen as the page turns: kOfNextPage or kOfFormerPage.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    OpenForPicture(map);
-    CopyMap(map); // into copy_, which is as open as the map
-    PutBeforeCamera(*copy_, *GetComponent<Camera>());
-    TidyCopy(/*isOfNextPage=*/toNewRenderTexture);
+    OpenForPicture(map); // because a closed map would have a closed copy
+    CopyMap(map);
+    DrawCopy(/*isOfNextPage=*/toNewRenderTexture);
+    map.inGameMap->SetActive(false); // closes the map again, before any player sees it
+}
 
-    GetComponent<Camera>()->target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
-    Object().SetActive(true);        // the camera draws once, and switches itself off
-    map.inGameMap->SetActive(false); // closes the map again
+// Lets the camera draw the copy of the map at the end of this frame.
+void MapRenderCamera::DrawCopy(bool isOfNextPage) {
+    Camera& camera = *GetComponent<Camera>();
+    PutBeforeCamera(*copy_, camera);
+    TidyCopy(isOfNextPage);
+    camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
+    Object().SetActive(true); // the camera draws once, and switches itself off
 }
 
 // Leaves on the copy only what belongs in the picture.

@@ -158,6 +158,11 @@ bool HasStoredPlace(const PlatformerCharacter2D& hero) {
     return hero.savedPlayerPosition != Vec3();
 }
 
+// Returns whether the heroes of a stored run are about to be put where they were.
+bool WillGoToStoredPlaces() {
+    return IsContinuing() && HasStoredPlace(*Heroes()[0]);
+}
+
 // Lets the hero come in through the closest opening if he would fall to his harm where he stands.
 void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
     const Vec2 place = hero.Position();
@@ -243,14 +248,15 @@ void World::PlacePlayer() {
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
-// Places the heroes at the spawn point in the first room of a page, and in an opening in all others. But heroes with a
-// stored place don't come through an opening: that would heal the enemies who were left there.
+// Places the heroes at the spawn point when a page begins, and in all further rooms in an opening. But those who go to
+// their stored places next don't come through an opening: that would heal the enemies who were left there.
 void World::PlaceAtWayIn() {
     const bool isPageBeginning = !placeAtClosestEntrance;
-    placeAtClosestEntrance = true; // in all further rooms of the page
-    if (isPageBeginning) return PlaceWherePageBegins(*this);
-    const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
-    if (!haveStoredPlaces) ArriveThroughOpening();
+    if (isPageBeginning)
+        PlaceWherePageBegins(*this);
+    else if (!WillGoToStoredPlaces())
+        ArriveThroughOpening();
+    placeAtClosestEntrance = true; // the page has begun
 }
 
 // Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are

@@ -343,6 +343,11 @@ void TakeUpStoredHeroes(const GameData& data) {
     }
 }
 
+// Asks when worldSubIndex counts the next page already. The epilogue goes on: it starts over.
+bool HasBookNoNextPage(const World& world) {
+    return world.worldIndex < kEpilogue && world.worldSubIndex > kMainBossPage;
+}
+
 // Ends the book, and shows the screen on which its story ends and from which the next book begins.
 void ShowEndOfBook(World& world) {
     world.worldSubIndex = kMainBossPage; // no book has a page after this one, and EndComic stores the number
@@ -383,6 +388,23 @@ void EmptyRooms(World& world) {
         world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
+// A room that is on its way never appears.
+void StopLoadingRooms(World& world) {
+    if (world.currentlyLoadedLevel) world.currentlyLoadedLevel->loadingProgress->allowActivation = false;
+    world.currentlyLoadedLevel = nullptr;
+    world.recentlyLoadedScene = nullptr;
+    world.isDoneLoading = false;
+}
+
+// Takes all rooms of the page out of the World, except the one in which the heroes are.
+void ForgetRooms(World& world) {
+    world.levelsGrid = {};
+    world.wasLevelFragmentVisited = {};
+    world.initialLvl = world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
+    world.beforeSecretLevel = world.beforeStoryLevel = nullptr;
+    world.benchmarkLevel.clear();
+}
+
 // Called when a page begins. A friend who has left comes back as hurt or dead as he went only on the page that he left.
 // A page that is continued is still that one.
 void LetAbsentFriendRecover(SessionData& session) {
@@ -395,6 +417,26 @@ void LetAbsentFriendRecover(SessionData& session) {
 void EvenOutHealth(const Hero& hero) {
     World::MatchHPWithOtherPlayer(hero);
     if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
+}
+
+// The run is in the book that comicToBegin names from now on, on its first page.
+void OpenChosenBook(World& world, SessionData& session) {
+    world.worldIndex = session.comicToBegin;
+    world.worldSubIndex = 0;
+    session.comicToBegin = -1;       // no other book is to begin
+    session.wasDevilInWorld = false; // each book may have him once
+}
+
+// The heroes have won rewards on the page that they leave. World::TurnPage opens these before it turns the page, and a
+// client does the same.
+void OpenRewardsFirst(World& world) {
+    world.waitingForRewardsCollection = true;
+    NextWorldWaitingForRewardsMessage::Send();
+}
+
+// A client gets each page from its host, in the form of a stored run, and reads it as if it continued that.
+void ContinueHostsRun() {
+    GameData::FindInstance()->continuingLastGame = true;
 }
 
 // The last book is won. No run is left to go on with, so the profile alone is stored.
@@ -437,16 +479,10 @@ void World::EndComic() {
 void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
-    worldIndex = session.comicToBegin;
-    worldSubIndex = 0;
-    session.comicToBegin = -1;       // none: the heroes are in that book now
-    session.wasDevilInWorld = false; // each book may have him once
+    OpenChosenBook(*this, session);
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    GoToNextWorld(); // makes the page that worldIndex and worldSubIndex name
-
-    // The other rooms follow at once. They wait only for a page that turns, and none does.
-    canStartLoading = true;
-    needToLoadLevels = true;
+    GoToNextWorld();                           // to that book's first page
+    canStartLoading = needToLoadLevels = true; // its other rooms follow at once, because no page turns meanwhile
 }
 
 // Called when the heroes take the page's exit. The page turns at once, or after they have opened what they have won.
@@ -455,12 +491,10 @@ void World::LeavePage(const LevelEntrance& exit) {
     StoreRunBeforeLeaving();
     if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
-    if (areRewardsLeft) {
-        waitingForRewardsCollection = true;        // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
-        NextWorldWaitingForRewardsMessage::Send(); // a client does the same
-    } else {
+    if (areRewardsLeft)
+        OpenRewardsFirst(*this);
+    else
         TurnPageAtOnce(exit);
-    }
 }
 
 // The second half of LeavePage, for heroes who have no reward to open. A client follows its host through the exit.
@@ -507,14 +541,10 @@ void World::IncrementWorldSubIndex() {
 // Called when the heroes have left a page. Covers the room with a screen that leads on. Behind that screen
 // GoToNextWorld makes the next page later.
 void World::InitGoToNextWorld() {
-    isDoneLoading = false;    // the next page isn't there yet,
-    needToLoadLevels = false; // so it has no rooms to load
+    isDoneLoading = needToLoadLevels = false; // the next page isn't there yet, so it has no rooms to load
     PreparePictureOfFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends it
-
-    const int nextPage = worldSubIndex; // which counts it already
-    const bool isBookOver = worldIndex < kEpilogue && nextPage > kMainBossPage;
-    if (isBookOver)
+    if (HasBookNoNextPage(*this))
         ShowEndOfBook(*this);
     else
         LeadToNextPage(*this);
@@ -534,20 +564,22 @@ void World::CloseScreensOfLostRun() {
     }
 }
 
-// Called each frame while a page turns over the room. Once it covers the room, the next page is made unseen, and waits
-// to be shown. isWaitingForKeyInput says that it waits, although no key is awaited.
+// Called each frame while a page turns over the room, so that nobody sees how the next page takes the room's place.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
-    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
-    if (isHostsPageMissing) return;
+    const bool isHostsPageMissing =
+        Cutscene::WaitForHostsPage(); // if so, this tells the client's player what he awaits
+    if (!isHostsPageMissing) ReplaceCoveredPage();
+}
 
-    const bool wasLesson = isTutorial; // which MakeNextPage changes
-    const bool opensAtOnce = wasLesson || autoSkipCutscene;
+// Makes the next page behind the one that turns. TurnPage shows it in a later frame, unless that can happen at once.
+void World::ReplaceCoveredPage() {
+    const bool opensAtOnce = isTutorial || autoSkipCutscene; // asked before the next page, which may be no lesson
     goingToNextWorld = false;
     MakeNextPage();
-    isWaitingForKeyInput = true;
-    if (opensAtOnce) OpenNextPage(); // else TurnPage does that in the next frame
+    isWaitingForKeyInput = true; // what IsNextPageMade returns; no key is awaited
+    if (opensAtOnce) OpenNextPage();
 }
 
 // Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
@@ -574,13 +606,12 @@ Routine World::EnableDisableAfterAnimation() {
 
 // Leaves the former page, and begins the one that worldIndex and worldSubIndex name. "World" means a page here.
 void World::GoToNextWorld() {
-    ChooseNextBook(*this);
+    ChooseNextBook(*this); // first, because all that follows asks for the book
     ChooseFirstRoom(*this);
-    const bool isPageFromHost = TorvexMultiplayer::IsClient(); // it comes as a stored run, and is read like one
-    if (isPageFromHost) GameData::FindInstance()->continuingLastGame = true;
+    if (TorvexMultiplayer::IsClient()) ContinueHostsRun();
     levelTimer = levelTimerRealtime = 0;
-    loadedWorldArea = 0;
-    OnGoToNextWorld(); // clears the former page away
+    loadedWorldArea = 0; // no room of the next page is there yet
+    OnGoToNextWorld();   // clears the former page away
     BeginPage();
 }
 
@@ -693,19 +724,9 @@ Routine World::GiveUp(std::string reason) {
 void World::Clean() {
     if (worldMap) worldMap->Abandon();
     EmptyRooms(*this);
-    const Room stillLoading = currentlyLoadedLevel;
-    if (stillLoading) stillLoading->loadingProgress->allowActivation = false; // so that it never appears
-
-    // The page's rooms.
-    levelsGrid = {};
-    wasLevelFragmentVisited = {};
-    initialLvl = secretLevel = storyLevel = mrScrivoLevel = nullptr;
-    benchmarkLevel.clear();
-
-    // What was still to happen in them.
-    currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
-    recentlyLoadedScene = nullptr;
-    isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
+    StopLoadingRooms(*this);
+    ForgetRooms(*this);
+    waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false; // this page turns no more
 }
 
 // Takes the former page's weather away. It hangs on the camera, which stays.

@@ -259,11 +259,10 @@ void ReconnectContract(const Room& roomOfTarget) {
 }
 
 // Works out whether the room's package is still to come, was used up, or never was.
-void PreparePackage(Level& room) {
+void PreparePackage(Level& room, bool wasPackageOnMap) {
     const bool mayHavePackage = room.hasPackage || room.HasBoss() || room.isSecretLevel || room.isStoryLevel;
-    room.removePackages = !mayHavePackage; // when its scene is set up, the places for one go
-    const bool wasOnMap = room.packagePlacedOnMap;
-    room.hadPackage = wasOnMap && !room.hasPackage; // the map goes on showing one that was used up
+    room.removePackages = !mayHavePackage;                 // when its scene is set up, the places for one go
+    room.hadPackage = wasPackageOnMap && !room.hasPackage; // the map goes on showing one that was used up
 }
 
 // Fills in what a record lacks of a room, because it follows from the rest.
@@ -272,8 +271,8 @@ void PrepareForPlay(const Room& room, int book) {
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
-    PreparePackage(*room);      // asks whether the map has shown one,
-    ForgetMapMarkers(*room);    // which is forgotten here
+    PreparePackage(*room, /*wasPackageOnMap=*/room->packagePlacedOnMap);
+    ForgetMapMarkers(*room);    // the map is drawn anew
     room->doorsOnLevel.clear(); // its doors enter themselves again
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
@@ -460,6 +459,14 @@ void ShowOutroIfDue() {
     const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
     if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
 }
+
+// Takes the heroes of a stored run to where they were. From then on it is played like any other run.
+void FinishContinuing(World& world) {
+    ReturnToStoredRoom(world);
+    GameData::FindInstance()->continuingLastGame = false; // only now, or they wouldn't get their stored places
+    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+    ShowOutroIfDue();
+}
 }
 
 // Brings up to date what a stored run keeps of the room's scene.
@@ -583,12 +590,7 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     if (room) room->visitedPackage = interactableItem; // so that it is stored again
 }
 
-// Called when all rooms of a stored run's page are loaded, which ends the continuing: the heroes are taken back into
-// the room in which they were, and from then on the run is played like any other.
+// Called when all rooms of a stored run's page are loaded.
 void World::OnLoadChangeScene() {
-    if (!HasGrid()) return;
-    ReturnToStoredRoom(*this);                            // as long as IsContinuing(), they go to their stored places
-    GameData::FindInstance()->continuingLastGame = false; // what IsContinuing() returns from now on
-    if (worldMap) worldMap->UpdateObjectMarkers();
-    ShowOutroIfDue();
+    if (HasGrid()) FinishContinuing(*this);
 }

@@ -293,12 +293,27 @@ bool CanEnter(const World::Room& room) {
     return isThere;
 }
 
+// Takes a developer into a room in which the game's speed is measured. The heroes can't die from then on.
+void EnterBenchmarkRoom(const World::Room& room, World& world) {
+    world.ChangeRoom(room);
+    world.PlacePlayerAtSpawnPoint();
+    DeveloperTools::isPlayerImmortal = true;
+}
+
 // Notes which secret room the heroes have seen, so that the pages to come choose others.
 void RememberSecret(const Level& secret, int worldIndex) {
     GameData& data = *GameData::FindInstance();
     data.lastSecretTypes.push_back(GameData::GetSecretType(secret.secretLevelIndex));
     if (data.lastSecretTypes.size() > kSecretsRemembered) data.lastSecretTypes.erase(data.lastSecretTypes.begin());
     if (worldIndex < kEpilogue) data.secretLevelsLastVisitedInWorldsIndex[size_t(worldIndex)] = secret.secretLevelIndex;
+}
+
+// Notes where the heroes come back to from the secret room: to where the one stands who has opened the way.
+void NoteWayBackFromSecret(World& world) {
+    const Ref<SecretEntrance> door = world.currentLevel->secretEntrance;
+    const Hero opener = door ? door->player : nullptr;
+    world.beforeSecretLevel = world.currentLevel;
+    world.playerPositionBeforeSecret = OrFirstHero(opener)->Position();
 }
 }
 
@@ -427,19 +442,15 @@ void World::ToggleSecretLevel() {
     CheckIsSketchbook();
 }
 
-// Takes the heroes into the secret room. Notes where the one stands who has opened the way, to bring them back there.
+// Takes the heroes into the secret room, in which no combo runs out.
 void World::EnterSecretRoom() {
-    beforeSecretLevel = currentLevel;
-    const Ref<SecretEntrance> door = currentLevel->secretEntrance;
-    const Hero opener = door ? door->player : nullptr;
-    playerPositionBeforeSecret = OrFirstHero(opener)->Position();
-
-    const auto countVisit = [&] {
+    NoteWayBackFromSecret(*this);
+    const auto countVisit = [&] { // not in the stored run, which goes on before the secret
         beforeSecretLevel->secretVisited = true;
         RememberSecret(*secretLevel, worldIndex);
     };
     GoTo(secretLevel, /*onceRunIsStored=*/countVisit, /*onArrival=*/[&] { PlacePlayerAtSpawnPoint(); });
-    ComboSystem::Hold(ComboHold::OutsideRoom); // no combo runs out in there; GoTo ends that on the way back
+    ComboSystem::Hold(ComboHold::OutsideRoom); // after GoTo, which ends all such holds
 }
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
@@ -491,17 +502,13 @@ void World::LeaveNarratorsRoom() {
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
-// Takes a developer into one of the rooms in which the game's speed is measured, and where the heroes mustn't die.
-// Despite the name there is no way back. A room that isn't loaded yet only begins to load, and the developer has to ask
-// again.
+// Called when a developer asks for one of the rooms in which the game's speed is measured. If it isn't loaded yet, that
+// begins now, and he has to ask again.
 void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));
-    if (!room->loadedScene) {
-        needToLoadLevels = true; // LoadNextRoom begins with that
-        return;
-    }
-    ChangeRoom(room);
-    PlacePlayerAtSpawnPoint();
-    DeveloperTools::isPlayerImmortal = true;
+    if (room->loadedScene)
+        EnterBenchmarkRoom(room, *this);
+    else
+        needToLoadLevels = true; // so LoadNextRoom loads all that are missing
 }

@@ -205,8 +205,8 @@ void WorldGenerator::PlaceGeneralByChance() {
     const bool wantsToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!wantsToCome) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom();
-    GenerateGeneralLevel(chosen); // does nothing for the challenge without a room: then he stays away this time
+    CompleteChallengeWithoutRoom(); // others wait for that one
+    GenerateGeneralLevel(chosen);   // does nothing if it was drawn: then he stays away this time
 }
 
 // Places a room in which the author, MrScrivo, tells a piece of the story. He also fights in one as the last boss, but
