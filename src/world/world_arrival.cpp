@@ -228,15 +228,18 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
     DestroyNow(Ref<SceneObject>(enemy.Object()));
 }
 
-// Makes an enemy from that template where the former one began, to take over its part in the room, and removes the
-// former one. The new one is an elite if that was one, but a client hears of that from its host.
+// Lets a new enemy count as the former one: for the room, for the statistics, and for a friend's device.
+void TakeOverPart(const DamageableObjectEnemy& former, DamageableObjectEnemy& successor) {
+    successor.isElite = former.isElite && !TorvexMultiplayer::IsClient(); // a client hears of that from its host
+    successor.isIsEliteDefined = true;                                    // so nobody rolls it anew
+    successor.StandInFor(former);                                         // so it isn't counted a second time
+    successor.objectID = former.objectID; // by which a friend's device knows it, even if the old one is still there
+}
+
+// Removes an enemy, and makes a new one from that template where the former one began.
 void ReplaceByNewOne(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
-    const auto successor =
-        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
-    successor->isIsEliteDefined = true;    // so nobody rolls it anew
-    successor->StandInFor(former);         // so it isn't counted a second time
-    successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
+    const Ref<SceneObject> copy = Instantiate(enemyTemplate, former.initialPosition);
+    TakeOverPart(former, *copy->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
     DestroyWithHealthBar(former);
 }
 }

@@ -75,7 +75,7 @@ private:
     bool HasLastSearchReached(const Level& room) const;
     bool TestReachability();
     bool ConnectRooms();
-    Room FindCutOffRoom();
+    Room SearchForCutOffRoom();
     bool TryOpenLevel();
     bool OpenWayInto(Level& cutOff) const;
     std::vector<Level*> ListCutOffNeighbours() const;

@@ -406,6 +406,11 @@ void DressRoom(World& world) {
     HideArtStyles(Scenes::Active());
 }
 
+void DestroyWhatIsOff(const Scene& scene) {
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (!root->IsActiveSelf()) Destroy(root);
+}
+
 // Puts the heroes where they come in, unless a stored run has just put them where they were.
 void PlaceNewcomers(World& world) {
     const bool standWhereStored = world.currentLevel->disablePlacePlayerUntilLeft;
@@ -522,13 +527,9 @@ void World::FurnishLoadedRoom() {
     });
 }
 
-// Switches the new room off, until the heroes' arrival switches all of it on. What was meant to stay off would come on
-// with it, so that is destroyed before.
+// Switches the room that was loaded last off, until the heroes' arrival switches all of it on.
 void World::DeactivateLoadedScene() {
-    for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots()) {
-        const bool isMeantToStayOff = !root->IsActiveSelf();
-        if (isMeantToStayOff) Destroy(root);
-    }
+    DestroyWhatIsOff(*recentlyLoadedScene); // or it would come on with the rest
     recentlyLoadedScene->SetRootsActive(false);
     recentlyLoadedScene = nullptr;
 }

@@ -155,6 +155,7 @@ private:
     Asset<Sprite> GetMapTile(int idx, bool filled) const;
     void BeginEmptyMap();
     void CleanIntrestPoints();
+    void DrawCell(int x, int y);
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);
     void PlacePassage(const std::shared_ptr<Level>& level, int entrance);

@@ -73,8 +73,7 @@ Ref<SceneObject> PageTurn() {
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
-    const bool wasLesson = nextPage == 0; // lessons have the colours of a book's first page
-    world.worldSubIndex = wasLesson ? 0 : nextPage - 1;
+    world.worldSubIndex = std::max(0, nextPage - 1); // lessons, which come before page 0, have its colours
     world.worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfFormerPage);
     world.worldSubIndex = nextPage;
 }
@@ -568,8 +567,7 @@ void World::CloseScreensOfLostRun() {
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
-    const bool isHostsPageMissing =
-        Cutscene::WaitForHostsPage(); // if so, this tells the client's player what he awaits
+    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // then a client's player reads that he has to wait
     if (!isHostsPageMissing) ReplaceCoveredPage();
 }
 
@@ -695,11 +693,9 @@ void World::LoadFirstRoom() {
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // the rooms of a book are in its bundle
     const std::string& nameOfFirstRoom = WorldGenerator::initialLevel;
     Scenes::Load(nameOfFirstRoom);
-    StartRoutine(WatchFirstRoom(currentLevel)); // which is that room already
-
-    additiveElementsLoaded = false;
-    isDoneLoading = false;
-    needToLoadLevels = true;
+    StartRoutine(WatchFirstRoom(currentLevel));     // which is that room already
+    additiveElementsLoaded = isDoneLoading = false; // the shared scenes and the other rooms are missing,
+    needToLoadLevels = true;                        // and are to follow
 }
 
 // Gives the page up if its first room doesn't come by the end of the frame, which is how a damaged scene shows.

@@ -103,17 +103,12 @@ bool IsOpenYet(const Level& next, const World& world) {
     return next.loadedScene && !waitsForAllRooms;
 }
 
-// Takes the heroes into the next room, where they come out at the opening that matches this one. `opening` is the
-// number that this one has in the heroes' room.
-void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
-    const World::Room former = world.currentLevel;
-    const auto chooseArrival = [&] { // only once the run is stored, which goes on in the former room
-        Vec2& placeOfArrival = world.enteredEntranceWorldPosition;
-        former->FindMatchingEntrance(opening, *next, placeOfArrival); // writes it there
-        // A host's client goes there, too.
-        if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
-    };
-    world.GoTo(next, /*onceRunIsStored=*/chooseArrival);
+// Notes where the heroes come out in the next room: at the opening that matches the one that they take. `opening` is
+// the number that this one has in their room. A host's client hears of it, and goes there, too.
+void ChooseArrival(const LevelEntrance& entrance, int opening, const Level& next, World& world) {
+    Vec2& placeOfArrival = world.enteredEntranceWorldPosition;
+    world.currentLevel->FindMatchingEntrance(opening, next, placeOfArrival); // writes it there
+    if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
 }
 
 // Shows in the opening that the room behind it is still being loaded. The opening takes that away again when the room
@@ -336,7 +331,7 @@ void World::LeaveThrough(LevelEntrance& entrance, int opening) {
     if (isPageExit)
         LeavePage(entrance);
     else if (IsOpenYet(*next, *this))
-        GoThrough(entrance, opening, next, *this);
+        GoTo(next, /*onceRunIsStored=*/[&] { ChooseArrival(entrance, opening, *next, *this); });
     else
         ShowLoadingAt(entrance, next);
 }

@@ -242,8 +242,8 @@ bool WorldGenerator::TestReachability() {
 // Opens closed entrances until every room of the page can be reached from the first one. Returns false if some can't,
 // and no further entrance would help.
 bool WorldGenerator::ConnectRooms() {
-    for (Room cutOff = FindCutOffRoom(); cutOff; cutOff = FindCutOffRoom()) {
-        const bool hasOpenedWay = TryOpenLevel(); // into this room or another one that is cut off
+    while (const Room cutOff = SearchForCutOffRoom()) {
+        const bool hasOpenedWay = TryOpenLevel(); // into any room that this search hasn't reached
         if (hasOpenedWay) continue;
         LogWarning("Unable to reach level ", cutOff->description.name);
         return false;
@@ -252,8 +252,8 @@ bool WorldGenerator::ConnectRooms() {
 }
 
 // Searches the whole page from its first room on. Returns a room to which no way leads; none if all can be reached.
-WorldGenerator::Room WorldGenerator::FindCutOffRoom() {
-    Spread(world.currentLevel);
+WorldGenerator::Room WorldGenerator::SearchForCutOffRoom() {
+    Spread(/*from=*/world.currentLevel); // marks the rooms that it reaches, also for TryOpenLevel
     for (const Room& room : world.levelsGrid.array2DAsList)
         if (!HasLastSearchReached(*room)) return room;
     return nullptr;

@@ -115,17 +115,22 @@ void WorldMap::Generate(World& pageOwner) {
     BeginEmptyMap();
     for (int x = 0; x < world->levelsGrid.sizeX; ++x)
         for (int y = 0; y < world->levelsGrid.sizeY; ++y) {
-            const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
-            if (!room) continue;
-            PlaceTiles(x, y);
-            PlaceEntrances(room);
-            PlaceMarkers(*room, x, y);
-            PlaceNinjaChallengeMarker(room, x, y);
+            const bool hasRoom = bool(world->levelsGrid.At(x, y));
+            if (hasRoom) DrawCell(x, y);
         }
     GeneratePlayerIcons();
     if (isDevModeMapRevealed) RevealMap();
     backgroundImage->Object().SetLocalScale({1, 1, 1});
     inGameMap->SetActive(false); // until a player opens it
+}
+
+// Draws one cell of a room, with the passages that lead out of the room and the markers of what is in it.
+void WorldMap::DrawCell(int x, int y) {
+    const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
+    PlaceTiles(x, y);
+    PlaceEntrances(room);
+    PlaceMarkers(*room, x, y);
+    PlaceNinjaChallengeMarker(room, x, y);
 }
 
 // Takes the last page off the map, and gives the map's lists the size of the new one.
