@@ -32,17 +32,18 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
     }
 }
 
-// Shows or hides the terrain that hangs before the heroes, such as lianas. It is known by its material, of which each
-// book has its own. What is hidden isn't found again, so it stays so until its room is loaded anew.
+// Returns whether that terrain hangs before the heroes, such as lianas. Its material says so, of which each book has
+// its own.
+bool IsForegroundTerrain(const TerrainRenderer& terrain, int book) {
+    const bool hasBookForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
+    if (!hasBookForegrounds || !terrain.terrainMaterial) return false;
+    return std::ranges::count(kForegroundTerrain[book], terrain.terrainMaterial->name) > 0;
+}
+
+// Only terrain that is shown can be found. So what this hides stays hidden until its room is loaded anew.
 void ShowForegroundTerrain(const Scene& scene, int book, bool isShown) {
-    const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
-    if (!hasForegrounds) return;
-    const std::vector<std::string_view>& foregrounds = kForegroundTerrain[book];
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene)) {
-        const bool isForeground =
-            terrain->terrainMaterial && std::ranges::count(foregrounds, terrain->terrainMaterial->name) > 0;
-        if (isForeground) terrain->Object().SetActive(isShown);
-    }
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene))
+        if (IsForegroundTerrain(*terrain, book)) terrain->Object().SetActive(isShown);
 }
 
 void ShowForegrounds(const Scene& scene, int book, bool isShown) {

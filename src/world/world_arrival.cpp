@@ -214,13 +214,24 @@ bool IsNearArrival(const Component& thing, Vec3 arrival) {
     return Vec2(thing.Position() - arrival).Length() < kSafeDistance;
 }
 
-// Returns whether that is a shot that might hit the heroes as they arrive. Their own shots go wherever they are, others
-// only near the way in. What a trap has shot belongs to the room.
-bool IsDanger(const Ref<SceneObject>& parked, Vec3 arrival) {
+// Returns whether that is a shot to take out of the room as the heroes arrive. All of their own go, and of others those
+// near the way in. But what a trap has shot belongs to the room.
+bool IsShotToRemove(const Ref<SceneObject>& parked, Vec3 arrival) {
     const Ref<Ammo> shot = parked ? parked->GetComponent<Ammo>() : nullptr;
     if (!shot) return false;
     if (shot->sourcePlayer) return true;
     return IsNearArrival(*shot, arrival) && !DamageInfo::IsTrap(shot->damageInfo.source);
+}
+
+// Gives the pool back the shots that wait in the room for the heroes, and would endanger their arrival.
+void RemoveShots(Level& room, Vec3 arrival) {
+    std::vector<Level::DisabledOnExitGameObjectFromPool> staying;
+    for (const Level::DisabledOnExitGameObjectFromPool& parked : room.gameObjectsFromPoolList)
+        if (IsShotToRemove(parked.gameObjectFromPool, arrival))
+            parked.ReturnToPool(/*isActive=*/false);
+        else
+            staying.push_back(parked);
+    room.gameObjectsFromPoolList = staying;
 }
 
 void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
@@ -294,19 +305,11 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
-// Takes away the shots that would hit the heroes as they come in at `position`. They were in the air when the heroes
-// left, and have waited since in the room's list. The others stay in it, and fly on soon. Whoever comes in by the same
-// opening again and again isn't spared any more.
+// Called when the heroes come in at `position`. Shots that were in the air when they left the room would fly on now,
+// and hit them. Whoever comes in by the same opening again and again isn't spared that any more.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
-    if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
-    std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
-    for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList)
-        if (IsDanger(parked.gameObjectFromPool, position))
-            parked.ReturnToPool(/*isActive=*/false); // until the pool hands it out again
-        else
-            harmless.push_back(parked);
-    currentLevel->gameObjectsFromPoolList = harmless;
+    if (!isFirstVisit && IsStillSparedAt(*entrance)) RemoveShots(*currentLevel, position);
 }
 
 // Lets the enemies recover that were left behind. Those near the way in that move about are put back to their start.

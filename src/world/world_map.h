@@ -175,6 +175,7 @@ private:
     void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
     void UpdateTimeOfContract();
     void UpdatePlayerIcons();
+    void RemoveIconsOfDead();
     void ConnectTimer(const SceneObject& ninjaMarker);
 
     Hero ControllingHero() const;

@@ -452,6 +452,13 @@ void HoldCombosInFirstRoom() {
     ComboSystem::RefreshCombos();
 }
 
+// Makes combos, heroes and statistics ready for that page.
+void PrepareForPage(int nextPage) {
+    HoldCombosInFirstRoom();
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
+    TakeStatisticsToPage(nextPage);
+}
+
 // The statistics have a counter for each page that can begin.
 void CountPageStart(int book, int page) {
     const int counter = int(StatsNames::TimesStartedW1S1) + kPagesInABook * book + page;
@@ -552,14 +559,13 @@ void World::InitGoToNextWorld() {
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
 // of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
 void World::CloseScreensOfLostRun() {
-    const bool isOwnRun = !TorvexMultiplayer::IsClient(); // a client's run is its host's
-    if (!isOwnRun || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const bool isRunLost = !TorvexMultiplayer::IsClient() && SessionData::FindInstance()->IsNobodyLeft();
+    if (!isRunLost) return; // a client's host decides that
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
-        const bool holdsGame = GameMaster::gm->IsPausedBy(*screen);
-        if (!holdsGame) continue;
+        if (!GameMaster::gm->IsPausedBy(*screen)) continue;
         screen->SetActive(false);
-        goingToNextWorld = false;
+        goingToNextWorld = false; // no page turns any more
     }
 }
 
@@ -645,16 +651,13 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages, when worldSubIndex counts the next one already. Clears the former page away, and makes the
-// heroes and the statistics ready for the next one.
+// Called between two pages.
 void World::OnGoToNextWorld() {
     World& world = *FindInstance();
-    const SessionData& session = *SessionData::FindInstance();
-    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
-    FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
-    HoldCombosInFirstRoom();
-    for (const Hero& hero : session.activePlayers) RefreshForNewPage(hero);
-    TakeStatisticsToPage(world.worldSubIndex);
+    const int nextPage = world.worldSubIndex; // which counts it already
+    Collectible::Deliver();                   // a friend hears of the last drops when he has left the room already
+    FinishFormerPage(world, nextPage);
+    PrepareForPage(nextPage);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }

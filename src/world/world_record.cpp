@@ -206,19 +206,17 @@ std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& sto
     std::vector<Room> rooms;
     Cells taken(stored.worldWidth, stored.worldHeight);
     size_t enemies = 0;
-    int firstRooms = 0;
     for (const std::string& text : texts) {
         const Room room = ReadRoom(text);
         CheckAgainstCatalogue(*room);
         CheckContents(*room);
         enemies += room->enemiesStringsList.size();
         Expect(enemies <= kMostEnemies, "endless enemies");
+        if (HasCells(*room, stored.worldIndex)) TakeCells(taken, *room);
         rooms.push_back(room);
-        if (!HasCells(*room, stored.worldIndex)) continue;
-        TakeCells(taken, *room);
-        if (room->isLeftTopLevel) ++firstRooms;
     }
-    Expect(firstRooms == 1, "no room to begin in");
+    const auto isFirst = [&](const Room& room) { return room->isLeftTopLevel && HasCells(*room, stored.worldIndex); };
+    Expect(std::ranges::count_if(rooms, isFirst) == 1, "no room to begin in");
     return rooms;
 }
 
@@ -447,11 +445,13 @@ bool IsRecordOutOfDate(const Level& room, bool isAwake) {
 void ReturnToStoredRoom(World& world) {
     const Room roomOfHeroes = world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition);
     const bool isLost = !roomOfHeroes;
-    if (isLost) return world.PlacePlayerAtSpawnPoint();
     const bool areThereAlready = world.worldSubIndex == kMainBossPage; // which has only one room
-    if (areThereAlready) return;
-    world.ChangeRoom(roomOfHeroes);
-    world.PlacePlayer();
+    if (isLost) {
+        world.PlacePlayerAtSpawnPoint();
+    } else if (!areThereAlready) {
+        world.ChangeRoom(roomOfHeroes);
+        world.PlacePlayer();
+    }
 }
 
 // Shows the end of the story to a player who closed the game after his heroes had won, and before he saw it.

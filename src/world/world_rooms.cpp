@@ -369,7 +369,7 @@ void World::StoreRunBeforeLeaving() {
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
     const bool canRunGoOnHere = IsOnGrid(currentLevel); // and not in a secret or a narrator's room
     if (canRunGoOnHere)
-        DeliverAndStoreRun();
+        DeliverAndStoreRun(); // with what the steps above have changed
     else
         Collectible::Deliver();
 }
@@ -380,14 +380,14 @@ void World::ChangeRoom(const Room& next) {
     OnEnterLevel(); // lets the shots there fly on, of which LoadLevel has removed those that would hit the heroes
 }
 
-// The first half of ChangeRoom: takes the heroes out of their room, which then sleeps, and into the next one. Despite
-// the name, that has been loaded before.
+// The first half of ChangeRoom: takes the heroes out of their room, which then sleeps, and into one that was loaded
+// before.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
-    LeaveRoom(*currentLevel);
-    MakeCurrent(nextLevel);
-    EnterRoom(*nextLevel, *this);
+    LeaveRoom(*currentLevel);     // while it is the current one, as its record needs
+    MakeCurrent(nextLevel);       // before its things wake up, which ask for the current room
+    EnterRoom(*nextLevel, *this); // wakes them
 }
 
 // The second half of ChangeRoom. Ends what the heroes have brought along from the former room, and lets this one begin
