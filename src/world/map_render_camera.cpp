@@ -58,15 +58,6 @@ void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
     camera.halfHeight = size.y / 2;
 }
 
-// The picture shows the map without what lies about on the desk, and without the heroes.
-void RemoveClutter(const SceneObject& copy) {
-    for (std::string_view name : kClutter) RemovePart(copy, name);
-}
-
-void RemoveArrows(const Ref<SceneObject>& copy) {
-    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
-}
-
 // The map's animation may have left its paper small and clear.
 void ShowPaperWhole(const SceneObject& copy) {
     const Ref<SceneObject> paper = copy.FindChild("Background");
@@ -116,9 +107,9 @@ void MapRenderCamera::DrawCopy(bool isOfNextPage) {
 
 // Leaves on the copy only what belongs in the picture.
 void MapRenderCamera::TidyCopy(bool isOfNextPage) {
-    RemoveClutter(*copy_);
-    if (isOfNextPage) CleanIntrestPointsOnRender(); // nobody is to know yet what is there
-    RemoveArrows(copy_);
+    for (std::string_view name : kClutter) RemovePart(*copy_, name); // what lies about on the desk, and the heroes
+    if (isOfNextPage) CleanIntrestPointsOnRender();                  // nobody is to know yet what is there
+    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy_, "Arrow")) DestroyNow(arrow);
     ShowPaperWhole(*copy_);
 }
 

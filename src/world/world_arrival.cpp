@@ -183,6 +183,12 @@ void PlaceAsStored(Level& room) {
     room.disablePlacePlayerUntilLeft = true; // so SetupLevel leaves them there if it is called again
 }
 
+// In one room the heroes come in elsewhere than where its scene has the point for that.
+void CorrectSpawnPoint(SceneObject& spawnPoint) {
+    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
+    if (isRoomOfThirdMiniBoss) spawnPoint.SetPosition(kThirdMiniBossSpawn);
+}
+
 // Puts the heroes at the spawn point of the page's first room or, if it has none, at a fixed place.
 void PlaceWherePageBegins(World& world) {
     constexpr float kBetweenHeroes = 2;
@@ -297,8 +303,7 @@ void World::ComeInAgain(PlatformerCharacter2D& hero) const {
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");
-    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
-    if (isRoomOfThirdMiniBoss) spawnPoint->SetPosition(kThirdMiniBossSpawn); // there they come in elsewhere
+    CorrectSpawnPoint(*spawnPoint);
     for (const Hero& hero : Heroes()) {
         PlaceHero(*hero, spawnPoint->Position());
         hero->alignWithGround = true;

@@ -65,6 +65,14 @@ int CountKeptCells(const World& world) {
                                      [](const World::Room& room) { return room && room->isImportantInEpilogue; }));
 }
 
+// One attempt to fit a new room beside one of the page. Both must agree. An entrance that would meet a wall counts the
+// failure, and is walled up after a thousand.
+bool TryToAlign(Level& neighbour, Level& newRoom, bool checkFamily) {
+    // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
+    if (!neighbour.AlignsWith(newRoom, checkFamily)) return false;
+    return newRoom.AlignsWith(neighbour, checkFamily);
+}
+
 bool RollsChance(float chance) {
     return chance > 0 && Random(0.f, 1.f) <= chance;
 }
@@ -187,17 +195,12 @@ bool WorldGenerator::TryBesideNeighbours(Level& level) {
     return true;
 }
 
-// One attempt to fit the room to the one that stands in this cell, if there is any. Both must agree. An entrance that
-// would meet a wall counts this failure, and is walled up after a thousand.
+// Returns whether the room fits to the one that stands in this cell, if there is any. Rooms of one family look alike,
+// and don't stand side by side if there are enough others.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
-    if (!world.levelsGrid.Has(gridX, gridY)) return true;
-    const Room& neighbour = world.levelsGrid.At(gridX, gridY);
-    if (!neighbour) return true;
-    // Rooms of one family look alike, and don't stand side by side if there are enough others.
+    const bool isNeighbourThere = world.levelsGrid.Has(gridX, gridY) && world.levelsGrid.At(gridX, gridY);
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
-    if (!neighbour->AlignsWith(level, checkFamily)) return false;
-    return level.AlignsWith(*neighbour, checkFamily);
+    return !isNeighbourThere || TryToAlign(*world.levelsGrid.At(gridX, gridY), level, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
