@@ -586,12 +586,12 @@ void World::ReplaceCoveredPage() {
     if (opensAtOnce) OpenNextPage();
 }
 
-// Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
+// Makes the next page, and takes the heroes into its first room.
 void World::MakeNextPage() {
-    GoToNextWorld();
-    OnEnterLevel(); // ends what belonged to the former room; the new one comes at the end of this frame
-    CheckIsSketchbook();
-    GameOptions::UpdateDynamicLightsQualityValue();
+    GoToNextWorld();                                // makes that room the current one, which the others ask for
+    OnEnterLevel();                                 // ends what belonged to the former room
+    CheckIsSketchbook();                            // the new one may be in pencil, or in ink again
+    GameOptions::UpdateDynamicLightsQualityValue(); // moving lights are only in ink
 }
 
 // Called each frame from when the next page is made until it is shown, which waits until all have chosen their skills.

@@ -124,13 +124,16 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Moves what stays in the room from the pool to the room's list, or the pool would hand it out to somebody else.
+// Returns whether that object of the pool waits in the room for the heroes. Shots do, and fly on when they are back.
+bool WaitsInRoom(const SceneObject& object, const ObjectPool::PoolObject& pool, bool areDropsKept) {
+    const bool isInUse = object.IsActiveSelf(), isShot = pool.enableBack;
+    return isInUse && (isShot || (areDropsKept && IsUncollectedDrop(object)));
+}
+
+// Moves what waits in the room from the pool to the room's list, or the pool would hand it out to somebody else.
 void ParkObjects(ObjectPool::PoolObject& pool, int slot, bool areDropsKept, Level& room) {
-    const bool areShots = pool.enableBack; // which fly on when the heroes are back
     for (const Ref<SceneObject>& object : pool.container->Children()) {
-        const bool isInUse = object->IsActiveSelf();
-        const bool staysInRoom = isInUse && (areShots || (areDropsKept && IsUncollectedDrop(*object)));
-        if (!staysInRoom) continue;
+        if (!WaitsInRoom(*object, pool, areDropsKept)) continue;
         std::erase(pool.objects, object);
         room.gameObjectsFromPoolList.emplace_back(object, slot);
     }
