@@ -117,7 +117,7 @@ private:
 
     // Bosses: generator/boss_rooms.cpp
     void GenerateMainBossWorld();
-    Room CreateArenaOfMainBoss(int number);
+    Room CreateArenaOfMainBoss(std::string_view roomName, int number);
     void GenerateBosses(int neededBosses);
     bool GenerateBoss(DamageSource chosenBoss);
     Room PlaceOneOf(const Descriptions& arenas);

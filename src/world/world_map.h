@@ -160,6 +160,7 @@ private:
     void PlaceEntrances(const std::shared_ptr<Level>& level);
     void PlacePassage(const std::shared_ptr<Level>& level, int entrance);
     void PlaceMarkers(Level& level, int levelX, int levelY);
+    void PlaceEpilogueDoorMarker(Level& level, int levelX, int levelY);
 
     void ShowTile(const Level& room, int x, int y);
     void ShowMarkers(const Level& room, int x, int y);

@@ -130,6 +130,7 @@ void WorldMap::DrawCell(int x, int y) {
     PlaceTiles(x, y);
     PlaceEntrances(room);
     PlaceMarkers(*room, x, y);
+    PlaceEpilogueDoorMarker(*room, x, y);
     PlaceNinjaChallengeMarker(room, x, y);
 }
 
@@ -203,16 +204,19 @@ void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& secret = secretMarkers.At(levelX, levelY);
     const bool isWithPackage = level.hasPackage || level.hadPackage; // one that is used up stays on the map
     const bool isArena = !level.description.bosses.empty();
-    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
-
     if (isWithPackage) package.markerObject = MarkPackageOnce(level, packagesGroup);
     if (isArena) boss.markerObject = MarkOnce(level, level.bossPlacedOnMap, "Icon_Boss", bossesGroup);
     if (level.hasSecretEntrance)
         secret.markerObject = MarkOnce(level, level.secretPlacedOnMap, "Icon_Secret", secretGroup);
-    if (hasEpilogueDoors)
-        epilogueDoorMarkers.At(levelX, levelY) =
-            MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
     for (const IntrestPoint* point : {&package, &boss, &secret}) point->SetActive(false); // until the heroes find it
+}
+
+// Marks the epilogue's first room, whose doors open when three bosses are dead.
+void WorldMap::PlaceEpilogueDoorMarker(Level& level, int levelX, int levelY) {
+    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
+    if (!hasEpilogueDoors) return;
+    epilogueDoorMarkers.At(levelX, levelY) =
+        MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
 }
 
 // Marks the room of an enemy whom a hero has promised to kill, with the time that is left for it.
