@@ -277,6 +277,12 @@ void BeginPlayAfterPause() {
     if (isPauseOver) GameMaster::gm->SetGameState(GameState::Gameplay);
 }
 
+// Called each frame while all rooms are there. Ends the loading, then waits for the end of a pause if there is one.
+void EnterPlay() {
+    if (GameMaster::gm->GetGameState() == GameState::LoadingWorld) LeaveLoadingState();
+    if (GameMaster::gm->GetGameState() == GameState::AwaitingForContinue) BeginPlayAfterPause();
+}
+
 // The page's edge comes with the room's lights, and stays as long as its scene.
 bool IsDecorated(const Level& room) {
     return bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
@@ -560,8 +566,7 @@ void World::RemoveFromPage(const Room& lost) {
 void World::BeginPlayWhenReady() {
     const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, with which IsContinuing() becomes false
-    if (GameMaster::gm->GetGameState() == GameState::LoadingWorld) LeaveLoadingState();
-    if (GameMaster::gm->GetGameState() == GameState::AwaitingForContinue) BeginPlayAfterPause();
+    EnterPlay();
 }
 
 // Returns which part of the page's rooms is loaded. The loading bar begins a little filled, by a head start, and is

@@ -243,15 +243,19 @@ std::vector<Ref<Consumable>> PotionsOf(const std::vector<Hero>& heroes) {
     return potions;
 }
 
+void SetCounter(StatsNames counter, int value) {
+    HeroStats::IncrementStat(counter, value, /*overrideStatValue=*/true);
+}
+
 // Called as a page begins. What lies on the former page is left behind, so only the potions count that the heroes
-// carry: as those that there are, which limits how many more drop, and as those on heroes.
+// carry.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
     const std::vector<Ref<Consumable>> carried = PotionsOf(session.activePlayers);
     for (const Ref<Consumable>& potion : carried)
-        potion->countsAsDropped = potion->countsOnHero = true; // so each lowers both counts when it goes
-    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
-        HeroStats::IncrementStat(count, int(carried.size()), /*overrideStatValue=*/true); // sets it to that number
+        potion->countsAsDropped = potion->countsOnHero = true;  // so each lowers both counters when it goes
+    SetCounter(StatsNames::ActivePotions, int(carried.size())); // which limits how many more drop
+    SetCounter(StatsNames::ActualPotionsActiveOnPlayers, int(carried.size()));
 }
 
 // Prepares the page's statistics. A new page counts from 0, one of a stored run goes on with its own counts, and a
