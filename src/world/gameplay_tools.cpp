@@ -32,17 +32,28 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
     }
 }
 
-// Shows or hides the terrain that hangs before the heroes, such as lianas. It is known by its material, of which each
-// book has its own. What is hidden isn't found again, so it stays so until its room is loaded anew.
+// Returns whether that terrain hangs before the heroes, such as lianas. Its material says so, of which each book has
+// its own.
+bool IsForegroundTerrain(const TerrainRenderer& terrain, int book) {
+    const bool hasBookForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
+    if (!hasBookForegrounds || !terrain.terrainMaterial) return false;
+    return std::ranges::count(kForegroundTerrain[book], terrain.terrainMaterial->name) > 0;
+}
+
+// Only terrain that is shown can be found. So what this hides stays hidden until its room is loaded anew.
 void ShowForegroundTerrain(const Scene& scene, int book, bool isShown) {
-    const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
-    if (!hasForegrounds) return;
-    const std::vector<std::string_view>& foregrounds = kForegroundTerrain[book];
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene)) {
-        const bool isForeground =
-            terrain->terrainMaterial && std::ranges::count(foregrounds, terrain->terrainMaterial->name) > 0;
-        if (isForeground) terrain->Object().SetActive(isShown);
-    }
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene))
+        if (IsForegroundTerrain(*terrain, book)) terrain->Object().SetActive(isShown);
+}
+
+void ShowForegrounds(const Scene& scene, int book, bool isShown) {
+    ShowForegroundObjects(scene, isShown);
+    ShowForegroundTerrain(scene, book, isShown);
+}
+
+// Changes the heroes' room from ink to pencil, or from pencil to ink. Its enemies stay as they are.
+void SwitchInkAndPencil() {
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
 }
 
 // Asks all choosers of the scene for that setting. Each changes to it in its next update.
@@ -54,25 +65,21 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Shows or hides what hangs before the heroes, as `isShown` says: players with a slow device can do without it. The
-// scene is that of their room. The name says only half of this.
+// Shows or hides what hangs before the heroes in their room, as `isShown` says: players with a slow device can do
+// without it.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     const World& world = *World::FindInstance();
-    if (activeScene) {
-        ShowForegroundObjects(*activeScene, isShown);
-        ShowForegroundTerrain(*activeScene, world.worldIndex, isShown);
-    }
+    if (activeScene) ShowForegrounds(*activeScene, world.worldIndex, isShown);
     if (world.currentLevel) world.currentLevel->UpdateLevelColor(); // it leaves out what is hidden, so it comes last
 }
 
-// Changes the look of a room after so many seconds: from pencil, which is the "sketch", to ink, or from ink to pencil.
-// Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
+// Changes a room from ink to pencil after so many seconds, or back to ink if it is in pencil. If the heroes have left
+// it by then, this waits until they are back, because only their room can change.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
-    if (isPageGone) co_return;
-    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false); // from the one to the other
+    if (!isPageGone) SwitchInkAndPencil();
 }
 
 // Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.

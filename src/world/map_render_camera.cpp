@@ -58,15 +58,6 @@ void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
     camera.halfHeight = size.y / 2;
 }
 
-// The picture shows the map without what lies about on the desk, and without the heroes.
-void RemoveClutter(const SceneObject& copy) {
-    for (std::string_view name : kClutter) RemovePart(copy, name);
-}
-
-void RemoveArrows(const Ref<SceneObject>& copy) {
-    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
-}
-
 // The map's animation may have left its paper small and clear.
 void ShowPaperWhole(const SceneObject& copy) {
     const Ref<SceneObject> paper = copy.FindChild("Background");
@@ -94,27 +85,31 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Has one of the two pictures of the map taken that are seen as the page turns: kOfNextPage or kOfFormerPage. The
-// camera draws a copy of the map at the end of this frame.
+// Takes one of the two pictures of the map that are seen as the page turns: kOfNextPage or kOfFormerPage.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    OpenForPicture(map);
-    CopyMap(map); // into copy_, which is as open as the map
-    PutBeforeCamera(*copy_, *GetComponent<Camera>());
-    TidyCopy(/*isOfNextPage=*/toNewRenderTexture);
+    OpenForPicture(map); // because a closed map would have a closed copy
+    CopyMap(map);
+    DrawCopy(/*isOfNextPage=*/toNewRenderTexture);
+    map.inGameMap->SetActive(false); // closes the map again, before any player sees it
+}
 
-    GetComponent<Camera>()->target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
-    Object().SetActive(true);        // the camera draws once, and switches itself off
-    map.inGameMap->SetActive(false); // closes the map again
+// Lets the camera draw the copy of the map at the end of this frame.
+void MapRenderCamera::DrawCopy(bool isOfNextPage) {
+    Camera& camera = *GetComponent<Camera>();
+    PutBeforeCamera(*copy_, camera);
+    TidyCopy(isOfNextPage);
+    camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
+    Object().SetActive(true); // the camera draws once, and switches itself off
 }
 
 // Leaves on the copy only what belongs in the picture.
 void MapRenderCamera::TidyCopy(bool isOfNextPage) {
-    RemoveClutter(*copy_);
-    if (isOfNextPage) CleanIntrestPointsOnRender(); // nobody is to know yet what is there
-    RemoveArrows(copy_);
+    for (std::string_view name : kClutter) RemovePart(*copy_, name); // what lies about on the desk, and the heroes
+    if (isOfNextPage) CleanIntrestPointsOnRender();                  // nobody is to know yet what is there
+    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy_, "Arrow")) DestroyNow(arrow);
     ShowPaperWhole(*copy_);
 }
 

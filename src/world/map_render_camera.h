@@ -21,6 +21,7 @@ public:
 
 private:
     void CopyMap(const WorldMap& map);
+    void DrawCopy(bool isOfNextPage);
     void TidyCopy(bool isOfNextPage);
 
     Ref<SceneObject> copy_; // of the map

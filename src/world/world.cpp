@@ -140,15 +140,14 @@ void World::AdvanceTimers() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor; // faster if enemies attack faster
 }
 
-// Called each frame. When the heroes have left a page, three stages of many frames follow: they open their rewards, the
-// page turns over the room, and the next one waits to be shown. Each function ends its stage, and begins the next one.
+// Called each frame. After the heroes have left a page, they open their rewards, then a page turns over the room, and
+// at last the next one is shown. Each of these takes many frames, and leads to the one after it.
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
     CloseScreensOfLostRun(); // if all heroes are dead, no page turns any more
-    const bool isPageTurning = goingToNextWorld, isNextPageMade = isWaitingForKeyInput;
-    if (isNextPageMade)
+    if (IsNextPageMade())
         OpenNextPage();
-    else if (isPageTurning)
+    else if (IsPageTurning())
         MakeNextPageWhenCovered();
 }
 

@@ -82,6 +82,8 @@ public:
     bool goingToNextWorld = false;     // the page is being turned
     bool isWaitingForKeyInput = false; // the new page is made, and still to be opened
     bool autoSkipCutscene = false;     // it is opened in the frame in which it is made
+    bool IsPageTurning() const { return goingToNextWorld; }
+    bool IsNextPageMade() const { return isWaitingForKeyInput; }
 
     // What all rooms share.
     struct LevelEntrancePositionListByLevelSize {
@@ -213,6 +215,7 @@ private:
     void TurnPageAfterRewards();
     void CloseScreensOfLostRun();
     void MakeNextPageWhenCovered();
+    void ReplaceCoveredPage();
     void MakeNextPage();
     void OpenNextPage();
     void BeginPage();
@@ -232,6 +235,7 @@ private:
     void LoadInBackground(const Room& room);
     void MakeLoadedRoomCurrent(Scene& scene);
     void FinishLoadedRoom();
+    void FurnishLoadedRoom();
     void MakeCurrent(const Room& room);
     void GoOnWithoutLoadingRoom();
     void RemoveFromPage(const Room& lost);

@@ -158,6 +158,11 @@ bool HasStoredPlace(const PlatformerCharacter2D& hero) {
     return hero.savedPlayerPosition != Vec3();
 }
 
+// Returns whether the heroes of a stored run are about to be put where they were.
+bool WillGoToStoredPlaces() {
+    return IsContinuing() && HasStoredPlace(*Heroes()[0]);
+}
+
 // Lets the hero come in through the closest opening if he would fall to his harm where he stands.
 void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
     const Vec2 place = hero.Position();
@@ -176,6 +181,12 @@ void PlaceAsStored(Level& room) {
         hero->invulnerabilityTime = kSecondsToSeeDanger;
     }
     room.disablePlacePlayerUntilLeft = true; // so SetupLevel leaves them there if it is called again
+}
+
+// In one room the heroes come in elsewhere than where its scene has the point for that.
+void CorrectSpawnPoint(SceneObject& spawnPoint) {
+    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
+    if (isRoomOfThirdMiniBoss) spawnPoint.SetPosition(kThirdMiniBossSpawn);
 }
 
 // Puts the heroes at the spawn point of the page's first room or, if it has none, at a fixed place.
@@ -209,13 +220,24 @@ bool IsNearArrival(const Component& thing, Vec3 arrival) {
     return Vec2(thing.Position() - arrival).Length() < kSafeDistance;
 }
 
-// Returns whether that is a shot that might hit the heroes as they arrive. Their own shots go wherever they are, others
-// only near the way in. What a trap has shot belongs to the room.
-bool IsDanger(const Ref<SceneObject>& parked, Vec3 arrival) {
+// Returns whether that is a shot to take out of the room as the heroes arrive. All of their own go, and of others those
+// near the way in. But what a trap has shot belongs to the room.
+bool IsShotToRemove(const Ref<SceneObject>& parked, Vec3 arrival) {
     const Ref<Ammo> shot = parked ? parked->GetComponent<Ammo>() : nullptr;
     if (!shot) return false;
     if (shot->sourcePlayer) return true;
     return IsNearArrival(*shot, arrival) && !DamageInfo::IsTrap(shot->damageInfo.source);
+}
+
+// Gives the pool back the shots that wait in the room for the heroes, and would endanger their arrival.
+void RemoveShots(Level& room, Vec3 arrival) {
+    std::vector<Level::DisabledOnExitGameObjectFromPool> staying;
+    for (const Level::DisabledOnExitGameObjectFromPool& parked : room.gameObjectsFromPoolList)
+        if (IsShotToRemove(parked.gameObjectFromPool, arrival))
+            parked.ReturnToPool(/*isActive=*/false);
+        else
+            staying.push_back(parked);
+    room.gameObjectsFromPoolList = staying;
 }
 
 void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
@@ -223,15 +245,18 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
     DestroyNow(Ref<SceneObject>(enemy.Object()));
 }
 
-// Makes an enemy from that template where the former one began, to take over its part in the room, and removes the
-// former one. The new one is an elite if that was one, but a client hears of that from its host.
+// Lets a new enemy count as the former one: for the room, for the statistics, and for a friend's device.
+void TakeOverPart(const DamageableObjectEnemy& former, DamageableObjectEnemy& successor) {
+    successor.isElite = former.isElite && !TorvexMultiplayer::IsClient(); // a client hears of that from its host
+    successor.isIsEliteDefined = true;                                    // so nobody rolls it anew
+    successor.StandInFor(former);                                         // so it isn't counted a second time
+    successor.objectID = former.objectID; // by which a friend's device knows it, even if the old one is still there
+}
+
+// Removes an enemy, and makes a new one from that template where the former one began.
 void ReplaceByNewOne(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
-    const auto successor =
-        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
-    successor->isIsEliteDefined = true;    // so nobody rolls it anew
-    successor->StandInFor(former);         // so it isn't counted a second time
-    successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
+    const Ref<SceneObject> copy = Instantiate(enemyTemplate, former.initialPosition);
+    TakeOverPart(former, *copy->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
     DestroyWithHealthBar(former);
 }
 }
@@ -243,14 +268,15 @@ void World::PlacePlayer() {
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
-// Places the heroes at the spawn point in the first room of a page, and in an opening in all others. But heroes with a
-// stored place don't come through an opening: that would heal the enemies who were left there.
+// Places the heroes at the spawn point when a page begins, and in all further rooms in an opening. But those who go to
+// their stored places next don't come through an opening: that would heal the enemies who were left there.
 void World::PlaceAtWayIn() {
     const bool isPageBeginning = !placeAtClosestEntrance;
-    placeAtClosestEntrance = true; // in all further rooms of the page
-    if (isPageBeginning) return PlaceWherePageBegins(*this);
-    const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
-    if (!haveStoredPlaces) ArriveThroughOpening();
+    if (isPageBeginning)
+        PlaceWherePageBegins(*this);
+    else if (!WillGoToStoredPlaces())
+        ArriveThroughOpening();
+    placeAtClosestEntrance = true; // the page has begun
 }
 
 // Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are
@@ -277,27 +303,18 @@ void World::ComeInAgain(PlatformerCharacter2D& hero) const {
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");
-    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
-    if (isRoomOfThirdMiniBoss) spawnPoint->SetPosition(kThirdMiniBossSpawn); // there they come in elsewhere
+    CorrectSpawnPoint(*spawnPoint);
     for (const Hero& hero : Heroes()) {
         PlaceHero(*hero, spawnPoint->Position());
         hero->alignWithGround = true;
     }
 }
 
-// Takes away the shots that would hit the heroes as they come in at `position`. They were in the air when the heroes
-// left, and have waited since in the room's list. The others stay in it, and fly on soon. Whoever comes in by the same
-// opening again and again isn't spared any more.
+// Called when the heroes come in at `position`. Shots that were in the air when they left the room would fly on now,
+// and hit them. Whoever comes in by the same opening again and again isn't spared that any more.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
-    if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
-    std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
-    for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList)
-        if (IsDanger(parked.gameObjectFromPool, position))
-            parked.ReturnToPool(/*isActive=*/false); // until the pool hands it out again
-        else
-            harmless.push_back(parked);
-    currentLevel->gameObjectsFromPoolList = harmless;
+    if (!isFirstVisit && IsStillSparedAt(*entrance)) RemoveShots(*currentLevel, position);
 }
 
 // Lets the enemies recover that were left behind. Those near the way in that move about are put back to their start.

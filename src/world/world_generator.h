@@ -75,7 +75,7 @@ private:
     bool HasLastSearchReached(const Level& room) const;
     bool TestReachability();
     bool ConnectRooms();
-    Room FindCutOffRoom();
+    Room SearchForCutOffRoom();
     bool TryOpenLevel();
     bool OpenWayInto(Level& cutOff) const;
     std::vector<Level*> ListCutOffNeighbours() const;
@@ -117,7 +117,7 @@ private:
 
     // Bosses: generator/boss_rooms.cpp
     void GenerateMainBossWorld();
-    Room CreateArenaOfMainBoss(int number);
+    Room CreateArenaOfMainBoss(std::string_view roomName, int number);
     void GenerateBosses(int neededBosses);
     bool GenerateBoss(DamageSource chosenBoss);
     Room PlaceOneOf(const Descriptions& arenas);

@@ -252,6 +252,13 @@ void NoteIfSingleLesson(const Scene& scene) {
     GameData::FindInstance()->singleTutorialLevelGenerated = isSingleLesson;
 }
 
+// The run is on the first page of that room's book, and this page begins in that room.
+void BeginBookIn(const std::string& roomName, World& world) {
+    world.worldIndex = world.startingWorldIndex = AssetBundleLoader::WorldOf(roomName);
+    world.worldSubIndex = 0;
+    WorldGenerator::initialLevel = roomName;
+}
+
 // Notes that a friend's device is still to load the page, which it gets only now.
 void ExpectClientToLoad() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
@@ -268,6 +275,12 @@ void LeaveLoadingState() {
 void BeginPlayAfterPause() {
     const bool isPauseOver = Time::Scale() != 0;
     if (isPauseOver) GameMaster::gm->SetGameState(GameState::Gameplay);
+}
+
+// Called each frame while all rooms are there. Ends the loading, then waits for the end of a pause if there is one.
+void EnterPlay() {
+    if (GameMaster::gm->GetGameState() == GameState::LoadingWorld) LeaveLoadingState();
+    if (GameMaster::gm->GetGameState() == GameState::AwaitingForContinue) BeginPlayAfterPause();
 }
 
 // The page's edge comes with the room's lights, and stays as long as its scene.
@@ -389,21 +402,43 @@ void RestUnseenFigures(const World& world) {
         if (!animator->GetComponent<DisableCulling>()) animator->posesUnseen = false;
 }
 
-// Makes the current room ready for the heroes, and puts them into it. They can be placed only in a furnished room, and
-// its look comes last, because it depends on all that is there by then.
+// Gives the heroes' room the look that suits it now: lit or plain, in ink or in pencil.
+void DressRoom(World& world) {
+    GameOptions::UpdateDynamicLightsQualityValue(); // by which the materials of backdrop and room are chosen
+    FindAndDressBackdrop(world);
+    ShowBackdropIfWanted(world);
+    LightRoom();
+    RestUnseenFigures(world);
+    HideArtStyles(Scenes::Active());
+}
+
+void DestroyWhatIsOff(const Scene& scene) {
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (!root->IsActiveSelf()) Destroy(root);
+}
+
+// Puts the heroes where they come in, unless a stored run has just put them where they were.
+void PlaceNewcomers(World& world) {
+    const bool standWhereStored = world.currentLevel->disablePlacePlayerUntilLeft;
+    if (!standWhereStored) world.PlacePlayer();
+}
+
+// Called when the heroes come into a room, which is the current one already. In a lesson they have their places by now.
+void BeginStay(World& world) {
+    world.FirstSetupLevel(world.currentLevel); // furnishes a page's first room; the others are furnished already
+    BeginVisit(world);
+    PlaceNewcomers(world);
+    world.ApplyLightsOption(); // to all that is in the room by now
+    ListSyncedObjects(*world.currentLevel);
+}
+
+// Makes camera, combos and foregrounds ready for the room that the heroes come into, and lets their stay begin.
 void ReceiveHeroes(World& world) {
-    if (world.isTutorial) PlaceByLessons();                                // in a lesson PlacePlayer does nothing
-    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds(); // they are those of the room
+    if (world.isTutorial) PlaceByLessons();
+    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds(); // how far it may move in this room
     GiveCombosMoreTime();
     ApplyForegroundsOption(world);
-
-    world.FirstSetupLevel(world.currentLevel); // only a page's first room isn't furnished yet
-    BeginVisit(world);
-    const bool standWhereStored = world.currentLevel->disablePlacePlayerUntilLeft; // since a stored run went on here
-    if (!standWhereStored) world.PlacePlayer();
-
-    world.ApplyLightsOption();
-    ListSyncedObjects(*world.currentLevel);
+    BeginStay(world);
 }
 }
 
@@ -412,9 +447,7 @@ void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
     Clean(); // of the page that was there
     NoteIfSingleLesson(scene);
-    worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
-    worldSubIndex = 0;
-    WorldGenerator::initialLevel = scene.name; // the room in which the page begins
+    BeginBookIn(scene.name, *this);
     if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld(); // generates the other rooms
     else
@@ -469,7 +502,7 @@ void World::LoadInBackground(const Room& room) {
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
-// that is the current one for a moment: FinishLoadedRoom, which the engine calls next, changes back.
+// it is the current one until FinishLoadedRoom, which the engine calls next, gives that back to the heroes' room.
 void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -482,27 +515,27 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// Called when a loaded room's objects have been created. Furnishes the room, while it is still the current one, and
-// lets it sleep until the heroes come.
+// Called when a loaded room's objects have been created. Until now that room has been the current one for their sake.
 void World::FinishLoadedRoom() {
-    Guard(this, "setting a room up", [this] {
-        FirstSetupLevel(currentlyLoadedLevel);
-        WorkAhead(*this, *currentlyLoadedLevel);
-    });
-    DeactivateLoadedScene();
-    MakeCurrent(roomOfHeroes_); // as before MakeLoadedRoomCurrent
+    FurnishLoadedRoom();
+    DeactivateLoadedScene(); // it sleeps until the heroes come
+    MakeCurrent(roomOfHeroes_);
     roomOfHeroes_ = nullptr;
     if (worldMap) worldMap->OnShow(); // the new room lights up on it
     currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on with the next one
 }
 
-// Switches the new room off, until the heroes' arrival switches all of it on. What was meant to stay off would come on
-// with it, so that is destroyed before.
+// If something fails in this, it is logged, and the room stays on the page all the same.
+void World::FurnishLoadedRoom() {
+    Guard(this, "setting a room up", [this] {
+        FirstSetupLevel(currentlyLoadedLevel);
+        WorkAhead(*this, *currentlyLoadedLevel);
+    });
+}
+
+// Switches the room that was loaded last off, until the heroes' arrival switches all of it on.
 void World::DeactivateLoadedScene() {
-    for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots()) {
-        const bool isMeantToStayOff = !root->IsActiveSelf();
-        if (isMeantToStayOff) Destroy(root);
-    }
+    DestroyWhatIsOff(*recentlyLoadedScene); // or it would come on with the rest
     recentlyLoadedScene->SetRootsActive(false);
     recentlyLoadedScene = nullptr;
 }
@@ -533,8 +566,7 @@ void World::RemoveFromPage(const Room& lost) {
 void World::BeginPlayWhenReady() {
     const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, with which IsContinuing() becomes false
-    if (GameMaster::gm->GetGameState() == GameState::LoadingWorld) LeaveLoadingState();
-    if (GameMaster::gm->GetGameState() == GameState::AwaitingForContinue) BeginPlayAfterPause();
+    EnterPlay();
 }
 
 // Returns which part of the page's rooms is loaded. The loading bar begins a little filled, by a head start, and is
@@ -590,18 +622,12 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
     if (isPartOfPage) CountVisitedRoom(*nextLevel);
 }
 
-// Gives the heroes' room its whole look: lit or plain, in ink or in pencil. Called when the heroes enter a room, when
-// it changes between ink and pencil, and when the player changes how good the lights are. The name says only a part of
-// it, the materials of pictures in the room.
+// Called when the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the
+// lights are.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
-    if (!world || !world->currentLevel) return;
-    GameOptions::UpdateDynamicLightsQualityValue(); // the materials are chosen by it
-    FindAndDressBackdrop(*world);
-    ShowBackdropIfWanted(*world);
-    LightRoom();
-    RestUnseenFigures(*world);
-    HideArtStyles(Scenes::Active());
+    const bool isInRoom = world && world->currentLevel;
+    if (isInRoom) DressRoom(*world);
 }
 
 // Chooses the materials of the pictures that repeat themselves over an area. They hang outside all rooms.

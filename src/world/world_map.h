@@ -155,10 +155,12 @@ private:
     Asset<Sprite> GetMapTile(int idx, bool filled) const;
     void BeginEmptyMap();
     void CleanIntrestPoints();
+    void DrawCell(int x, int y);
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);
     void PlacePassage(const std::shared_ptr<Level>& level, int entrance);
     void PlaceMarkers(Level& level, int levelX, int levelY);
+    void PlaceEpilogueDoorMarker(Level& level, int levelX, int levelY);
 
     void ShowTile(const Level& room, int x, int y);
     void ShowMarkers(const Level& room, int x, int y);
@@ -174,6 +176,7 @@ private:
     void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
     void UpdateTimeOfContract();
     void UpdatePlayerIcons();
+    void RemoveIconsOfDead();
     void ConnectTimer(const SceneObject& ninjaMarker);
 
     Hero ControllingHero() const;

@@ -73,8 +73,7 @@ Ref<SceneObject> PageTurn() {
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
-    const bool wasLesson = nextPage == 0; // lessons have the colours of a book's first page
-    world.worldSubIndex = wasLesson ? 0 : nextPage - 1;
+    world.worldSubIndex = std::max(0, nextPage - 1); // lessons, which come before page 0, have its colours
     world.worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfFormerPage);
     world.worldSubIndex = nextPage;
 }
@@ -244,15 +243,19 @@ std::vector<Ref<Consumable>> PotionsOf(const std::vector<Hero>& heroes) {
     return potions;
 }
 
+void SetCounter(StatsNames counter, int value) {
+    HeroStats::IncrementStat(counter, value, /*overrideStatValue=*/true);
+}
+
 // Called as a page begins. What lies on the former page is left behind, so only the potions count that the heroes
-// carry: as those that there are, which limits how many more drop, and as those on heroes.
+// carry.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
     const std::vector<Ref<Consumable>> carried = PotionsOf(session.activePlayers);
     for (const Ref<Consumable>& potion : carried)
-        potion->countsAsDropped = potion->countsOnHero = true; // so each lowers both counts when it goes
-    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
-        HeroStats::IncrementStat(count, int(carried.size()), /*overrideStatValue=*/true); // sets it to that number
+        potion->countsAsDropped = potion->countsOnHero = true;  // so each lowers both counters when it goes
+    SetCounter(StatsNames::ActivePotions, int(carried.size())); // which limits how many more drop
+    SetCounter(StatsNames::ActualPotionsActiveOnPlayers, int(carried.size()));
 }
 
 // Prepares the page's statistics. A new page counts from 0, one of a stored run goes on with its own counts, and a
@@ -343,6 +346,11 @@ void TakeUpStoredHeroes(const GameData& data) {
     }
 }
 
+// Asks when worldSubIndex counts the next page already. The epilogue goes on: it starts over.
+bool HasBookNoNextPage(const World& world) {
+    return world.worldIndex < kEpilogue && world.worldSubIndex > kMainBossPage;
+}
+
 // Ends the book, and shows the screen on which its story ends and from which the next book begins.
 void ShowEndOfBook(World& world) {
     world.worldSubIndex = kMainBossPage; // no book has a page after this one, and EndComic stores the number
@@ -383,6 +391,23 @@ void EmptyRooms(World& world) {
         world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
+// A room that is on its way never appears.
+void StopLoadingRooms(World& world) {
+    if (world.currentlyLoadedLevel) world.currentlyLoadedLevel->loadingProgress->allowActivation = false;
+    world.currentlyLoadedLevel = nullptr;
+    world.recentlyLoadedScene = nullptr;
+    world.isDoneLoading = false;
+}
+
+// Takes all rooms of the page out of the World, except the one in which the heroes are.
+void ForgetRooms(World& world) {
+    world.levelsGrid = {};
+    world.wasLevelFragmentVisited = {};
+    world.initialLvl = world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
+    world.beforeSecretLevel = world.beforeStoryLevel = nullptr;
+    world.benchmarkLevel.clear();
+}
+
 // Called when a page begins. A friend who has left comes back as hurt or dead as he went only on the page that he left.
 // A page that is continued is still that one.
 void LetAbsentFriendRecover(SessionData& session) {
@@ -397,6 +422,26 @@ void EvenOutHealth(const Hero& hero) {
     if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
 }
 
+// The run is in the book that comicToBegin names from now on, on its first page.
+void OpenChosenBook(World& world, SessionData& session) {
+    world.worldIndex = session.comicToBegin;
+    world.worldSubIndex = 0;
+    session.comicToBegin = -1;       // no other book is to begin
+    session.wasDevilInWorld = false; // each book may have him once
+}
+
+// The heroes have won rewards on the page that they leave. World::TurnPage opens these before it turns the page, and a
+// client does the same.
+void OpenRewardsFirst(World& world) {
+    world.waitingForRewardsCollection = true;
+    NextWorldWaitingForRewardsMessage::Send();
+}
+
+// A client gets each page from its host, in the form of a stored run, and reads it as if it continued that.
+void ContinueHostsRun() {
+    GameData::FindInstance()->continuingLastGame = true;
+}
+
 // The last book is won. No run is left to go on with, so the profile alone is stored.
 void CompleteGame() {
     Collectible::Deliver();
@@ -409,6 +454,13 @@ void HoldCombosInFirstRoom() {
     ComboSystem::ReleaseAll(); // ends the reasons of the former page
     ComboSystem::Hold(ComboHold::FirstRoom);
     ComboSystem::RefreshCombos();
+}
+
+// Makes combos, heroes and statistics ready for that page.
+void PrepareForPage(int nextPage) {
+    HoldCombosInFirstRoom();
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
+    TakeStatisticsToPage(nextPage);
 }
 
 // The statistics have a counter for each page that can begin.
@@ -437,16 +489,10 @@ void World::EndComic() {
 void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
-    worldIndex = session.comicToBegin;
-    worldSubIndex = 0;
-    session.comicToBegin = -1;       // none: the heroes are in that book now
-    session.wasDevilInWorld = false; // each book may have him once
+    OpenChosenBook(*this, session);
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    GoToNextWorld(); // makes the page that worldIndex and worldSubIndex name
-
-    // The other rooms follow at once. They wait only for a page that turns, and none does.
-    canStartLoading = true;
-    needToLoadLevels = true;
+    GoToNextWorld();                           // to that book's first page
+    canStartLoading = needToLoadLevels = true; // its other rooms follow at once, because no page turns meanwhile
 }
 
 // Called when the heroes take the page's exit. The page turns at once, or after they have opened what they have won.
@@ -455,12 +501,10 @@ void World::LeavePage(const LevelEntrance& exit) {
     StoreRunBeforeLeaving();
     if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
-    if (areRewardsLeft) {
-        waitingForRewardsCollection = true;        // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
-        NextWorldWaitingForRewardsMessage::Send(); // a client does the same
-    } else {
+    if (areRewardsLeft)
+        OpenRewardsFirst(*this);
+    else
         TurnPageAtOnce(exit);
-    }
 }
 
 // The second half of LeavePage, for heroes who have no reward to open. A client follows its host through the exit.
@@ -507,14 +551,10 @@ void World::IncrementWorldSubIndex() {
 // Called when the heroes have left a page. Covers the room with a screen that leads on. Behind that screen
 // GoToNextWorld makes the next page later.
 void World::InitGoToNextWorld() {
-    isDoneLoading = false;    // the next page isn't there yet,
-    needToLoadLevels = false; // so it has no rooms to load
+    isDoneLoading = needToLoadLevels = false; // the next page isn't there yet, so it has no rooms to load
     PreparePictureOfFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends it
-
-    const int nextPage = worldSubIndex; // which counts it already
-    const bool isBookOver = worldIndex < kEpilogue && nextPage > kMainBossPage;
-    if (isBookOver)
+    if (HasBookNoNextPage(*this))
         ShowEndOfBook(*this);
     else
         LeadToNextPage(*this);
@@ -523,39 +563,39 @@ void World::InitGoToNextWorld() {
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
 // of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
 void World::CloseScreensOfLostRun() {
-    const bool isOwnRun = !TorvexMultiplayer::IsClient(); // a client's run is its host's
-    if (!isOwnRun || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const bool isRunLost = !TorvexMultiplayer::IsClient() && SessionData::FindInstance()->IsNobodyLeft();
+    if (!isRunLost) return; // a client's host decides that
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
-        const bool holdsGame = GameMaster::gm->IsPausedBy(*screen);
-        if (!holdsGame) continue;
+        if (!GameMaster::gm->IsPausedBy(*screen)) continue;
         screen->SetActive(false);
-        goingToNextWorld = false;
+        goingToNextWorld = false; // no page turns any more
     }
 }
 
-// Called each frame while a page turns over the room. Once it covers the room, the next page is made unseen, and waits
-// to be shown. isWaitingForKeyInput says that it waits, although no key is awaited.
+// Called each frame while a page turns over the room, so that nobody sees how the next page takes the room's place.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
-    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
-    if (isHostsPageMissing) return;
-
-    const bool wasLesson = isTutorial; // which MakeNextPage changes
-    const bool opensAtOnce = wasLesson || autoSkipCutscene;
-    goingToNextWorld = false;
-    MakeNextPage();
-    isWaitingForKeyInput = true;
-    if (opensAtOnce) OpenNextPage(); // else TurnPage does that in the next frame
+    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // then a client's player reads that he has to wait
+    if (!isHostsPageMissing) ReplaceCoveredPage();
 }
 
-// Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
+// Makes the next page behind the one that turns. TurnPage shows it in a later frame, unless that can happen at once.
+void World::ReplaceCoveredPage() {
+    const bool opensAtOnce = isTutorial || autoSkipCutscene; // asked before the next page, which may be no lesson
+    goingToNextWorld = false;
+    MakeNextPage();
+    isWaitingForKeyInput = true; // what IsNextPageMade returns; no key is awaited
+    if (opensAtOnce) OpenNextPage();
+}
+
+// Makes the next page, and takes the heroes into its first room.
 void World::MakeNextPage() {
-    GoToNextWorld();
-    OnEnterLevel(); // ends what belonged to the former room; the new one comes at the end of this frame
-    CheckIsSketchbook();
-    GameOptions::UpdateDynamicLightsQualityValue();
+    GoToNextWorld();                                // makes that room the current one, which the others ask for
+    OnEnterLevel();                                 // ends what belonged to the former room
+    CheckIsSketchbook();                            // the new one may be in pencil, or in ink again
+    GameOptions::UpdateDynamicLightsQualityValue(); // moving lights are only in ink
 }
 
 // Called each frame from when the next page is made until it is shown, which waits until all have chosen their skills.
@@ -574,13 +614,12 @@ Routine World::EnableDisableAfterAnimation() {
 
 // Leaves the former page, and begins the one that worldIndex and worldSubIndex name. "World" means a page here.
 void World::GoToNextWorld() {
-    ChooseNextBook(*this);
+    ChooseNextBook(*this); // first, because all that follows asks for the book
     ChooseFirstRoom(*this);
-    const bool isPageFromHost = TorvexMultiplayer::IsClient(); // it comes as a stored run, and is read like one
-    if (isPageFromHost) GameData::FindInstance()->continuingLastGame = true;
+    if (TorvexMultiplayer::IsClient()) ContinueHostsRun();
     levelTimer = levelTimerRealtime = 0;
-    loadedWorldArea = 0;
-    OnGoToNextWorld(); // clears the former page away
+    loadedWorldArea = 0; // no room of the next page is there yet
+    OnGoToNextWorld();   // clears the former page away
     BeginPage();
 }
 
@@ -616,16 +655,13 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages, when worldSubIndex counts the next one already. Clears the former page away, and makes the
-// heroes and the statistics ready for the next one.
+// Called between two pages.
 void World::OnGoToNextWorld() {
     World& world = *FindInstance();
-    const SessionData& session = *SessionData::FindInstance();
-    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
-    FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
-    HoldCombosInFirstRoom();
-    for (const Hero& hero : session.activePlayers) RefreshForNewPage(hero);
-    TakeStatisticsToPage(world.worldSubIndex);
+    const int nextPage = world.worldSubIndex; // which counts it already
+    Collectible::Deliver();                   // a friend hears of the last drops when he has left the room already
+    FinishFormerPage(world, nextPage);
+    PrepareForPage(nextPage);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
@@ -664,11 +700,9 @@ void World::LoadFirstRoom() {
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // the rooms of a book are in its bundle
     const std::string& nameOfFirstRoom = WorldGenerator::initialLevel;
     Scenes::Load(nameOfFirstRoom);
-    StartRoutine(WatchFirstRoom(currentLevel)); // which is that room already
-
-    additiveElementsLoaded = false;
-    isDoneLoading = false;
-    needToLoadLevels = true;
+    StartRoutine(WatchFirstRoom(currentLevel));     // which is that room already
+    additiveElementsLoaded = isDoneLoading = false; // the shared scenes and the other rooms are missing,
+    needToLoadLevels = true;                        // and are to follow
 }
 
 // Gives the page up if its first room doesn't come by the end of the frame, which is how a damaged scene shows.
@@ -693,19 +727,9 @@ Routine World::GiveUp(std::string reason) {
 void World::Clean() {
     if (worldMap) worldMap->Abandon();
     EmptyRooms(*this);
-    const Room stillLoading = currentlyLoadedLevel;
-    if (stillLoading) stillLoading->loadingProgress->allowActivation = false; // so that it never appears
-
-    // The page's rooms.
-    levelsGrid = {};
-    wasLevelFragmentVisited = {};
-    initialLvl = secretLevel = storyLevel = mrScrivoLevel = nullptr;
-    benchmarkLevel.clear();
-
-    // What was still to happen in them.
-    currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
-    recentlyLoadedScene = nullptr;
-    isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
+    StopLoadingRooms(*this);
+    ForgetRooms(*this);
+    waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false; // this page turns no more
 }
 
 // Takes the former page's weather away. It hangs on the camera, which stays.

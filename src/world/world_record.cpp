@@ -206,19 +206,17 @@ std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& sto
     std::vector<Room> rooms;
     Cells taken(stored.worldWidth, stored.worldHeight);
     size_t enemies = 0;
-    int firstRooms = 0;
     for (const std::string& text : texts) {
         const Room room = ReadRoom(text);
         CheckAgainstCatalogue(*room);
         CheckContents(*room);
         enemies += room->enemiesStringsList.size();
         Expect(enemies <= kMostEnemies, "endless enemies");
+        if (HasCells(*room, stored.worldIndex)) TakeCells(taken, *room);
         rooms.push_back(room);
-        if (!HasCells(*room, stored.worldIndex)) continue;
-        TakeCells(taken, *room);
-        if (room->isLeftTopLevel) ++firstRooms;
     }
-    Expect(firstRooms == 1, "no room to begin in");
+    const auto isFirst = [&](const Room& room) { return room->isLeftTopLevel && HasCells(*room, stored.worldIndex); };
+    Expect(std::ranges::count_if(rooms, isFirst) == 1, "no room to begin in");
     return rooms;
 }
 
@@ -259,11 +257,10 @@ void ReconnectContract(const Room& roomOfTarget) {
 }
 
 // Works out whether the room's package is still to come, was used up, or never was.
-void PreparePackage(Level& room) {
+void PreparePackage(Level& room, bool wasPackageOnMap) {
     const bool mayHavePackage = room.hasPackage || room.HasBoss() || room.isSecretLevel || room.isStoryLevel;
-    room.removePackages = !mayHavePackage; // when its scene is set up, the places for one go
-    const bool wasOnMap = room.packagePlacedOnMap;
-    room.hadPackage = wasOnMap && !room.hasPackage; // the map goes on showing one that was used up
+    room.removePackages = !mayHavePackage;                 // when its scene is set up, the places for one go
+    room.hadPackage = wasPackageOnMap && !room.hasPackage; // the map goes on showing one that was used up
 }
 
 // Fills in what a record lacks of a room, because it follows from the rest.
@@ -272,8 +269,8 @@ void PrepareForPlay(const Room& room, int book) {
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
-    PreparePackage(*room);      // asks whether the map has shown one,
-    ForgetMapMarkers(*room);    // which is forgotten here
+    PreparePackage(*room, /*wasPackageOnMap=*/room->packagePlacedOnMap);
+    ForgetMapMarkers(*room);    // the map is drawn anew
     room->doorsOnLevel.clear(); // its doors enter themselves again
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
@@ -448,17 +445,27 @@ bool IsRecordOutOfDate(const Level& room, bool isAwake) {
 void ReturnToStoredRoom(World& world) {
     const Room roomOfHeroes = world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition);
     const bool isLost = !roomOfHeroes;
-    if (isLost) return world.PlacePlayerAtSpawnPoint();
     const bool areThereAlready = world.worldSubIndex == kMainBossPage; // which has only one room
-    if (areThereAlready) return;
-    world.ChangeRoom(roomOfHeroes);
-    world.PlacePlayer();
+    if (isLost) {
+        world.PlacePlayerAtSpawnPoint();
+    } else if (!areThereAlready) {
+        world.ChangeRoom(roomOfHeroes);
+        world.PlacePlayer();
+    }
 }
 
 // Shows the end of the story to a player who closed the game after his heroes had won, and before he saw it.
 void ShowOutroIfDue() {
     const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
     if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
+}
+
+// Takes the heroes of a stored run to where they were. From then on it is played like any other run.
+void FinishContinuing(World& world) {
+    ReturnToStoredRoom(world);
+    GameData::FindInstance()->continuingLastGame = false; // only now, or they wouldn't get their stored places
+    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+    ShowOutroIfDue();
 }
 }
 
@@ -583,12 +590,7 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     if (room) room->visitedPackage = interactableItem; // so that it is stored again
 }
 
-// Called when all rooms of a stored run's page are loaded, which ends the continuing: the heroes are taken back into
-// the room in which they were, and from then on the run is played like any other.
+// Called when all rooms of a stored run's page are loaded.
 void World::OnLoadChangeScene() {
-    if (!HasGrid()) return;
-    ReturnToStoredRoom(*this);                            // as long as IsContinuing(), they go to their stored places
-    GameData::FindInstance()->continuingLastGame = false; // what IsContinuing() returns from now on
-    if (worldMap) worldMap->UpdateObjectMarkers();
-    ShowOutroIfDue();
+    if (HasGrid()) FinishContinuing(*this);
 }

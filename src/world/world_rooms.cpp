@@ -103,17 +103,12 @@ bool IsOpenYet(const Level& next, const World& world) {
     return next.loadedScene && !waitsForAllRooms;
 }
 
-// Takes the heroes into the next room, where they come out at the opening that matches this one. `opening` is the
-// number that this one has in the heroes' room.
-void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
-    const World::Room former = world.currentLevel;
-    const auto chooseArrival = [&] { // only once the run is stored, which goes on in the former room
-        Vec2& placeOfArrival = world.enteredEntranceWorldPosition;
-        former->FindMatchingEntrance(opening, *next, placeOfArrival); // writes it there
-        // A host's client goes there, too.
-        if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
-    };
-    world.GoTo(next, /*onceRunIsStored=*/chooseArrival);
+// Notes where the heroes come out in the next room: at the opening that matches the one that they take. `opening` is
+// the number that this one has in their room. A host's client hears of it, and goes there, too.
+void ChooseArrival(const LevelEntrance& entrance, int opening, const Level& next, World& world) {
+    Vec2& placeOfArrival = world.enteredEntranceWorldPosition;
+    world.currentLevel->FindMatchingEntrance(opening, next, placeOfArrival); // writes it there
+    if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
 }
 
 // Shows in the opening that the room behind it is still being loaded. The opening takes that away again when the room
@@ -129,13 +124,16 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Moves what stays in the room from the pool to the room's list, or the pool would hand it out to somebody else.
+// Returns whether that object of the pool waits in the room for the heroes. Shots do, and fly on when they are back.
+bool WaitsInRoom(const SceneObject& object, const ObjectPool::PoolObject& pool, bool areDropsKept) {
+    const bool isInUse = object.IsActiveSelf(), isShot = pool.enableBack;
+    return isInUse && (isShot || (areDropsKept && IsUncollectedDrop(object)));
+}
+
+// Moves what waits in the room from the pool to the room's list, or the pool would hand it out to somebody else.
 void ParkObjects(ObjectPool::PoolObject& pool, int slot, bool areDropsKept, Level& room) {
-    const bool areShots = pool.enableBack; // which fly on when the heroes are back
     for (const Ref<SceneObject>& object : pool.container->Children()) {
-        const bool isInUse = object->IsActiveSelf();
-        const bool staysInRoom = isInUse && (areShots || (areDropsKept && IsUncollectedDrop(*object)));
-        if (!staysInRoom) continue;
+        if (!WaitsInRoom(*object, pool, areDropsKept)) continue;
         std::erase(pool.objects, object);
         room.gameObjectsFromPoolList.emplace_back(object, slot);
     }
@@ -293,12 +291,27 @@ bool CanEnter(const World::Room& room) {
     return isThere;
 }
 
+// Takes a developer into a room in which the game's speed is measured. The heroes can't die from then on.
+void EnterBenchmarkRoom(const World::Room& room, World& world) {
+    world.ChangeRoom(room);
+    world.PlacePlayerAtSpawnPoint();
+    DeveloperTools::isPlayerImmortal = true;
+}
+
 // Notes which secret room the heroes have seen, so that the pages to come choose others.
 void RememberSecret(const Level& secret, int worldIndex) {
     GameData& data = *GameData::FindInstance();
     data.lastSecretTypes.push_back(GameData::GetSecretType(secret.secretLevelIndex));
     if (data.lastSecretTypes.size() > kSecretsRemembered) data.lastSecretTypes.erase(data.lastSecretTypes.begin());
     if (worldIndex < kEpilogue) data.secretLevelsLastVisitedInWorldsIndex[size_t(worldIndex)] = secret.secretLevelIndex;
+}
+
+// Notes where the heroes come back to from the secret room: to where the one stands who has opened the way.
+void NoteWayBackFromSecret(World& world) {
+    const Ref<SecretEntrance> door = world.currentLevel->secretEntrance;
+    const Hero opener = door ? door->player : nullptr;
+    world.beforeSecretLevel = world.currentLevel;
+    world.playerPositionBeforeSecret = OrFirstHero(opener)->Position();
 }
 }
 
@@ -321,7 +334,7 @@ void World::LeaveThrough(LevelEntrance& entrance, int opening) {
     if (isPageExit)
         LeavePage(entrance);
     else if (IsOpenYet(*next, *this))
-        GoThrough(entrance, opening, next, *this);
+        GoTo(next, /*onceRunIsStored=*/[&] { ChooseArrival(entrance, opening, *next, *this); });
     else
         ShowLoadingAt(entrance, next);
 }
@@ -359,7 +372,7 @@ void World::StoreRunBeforeLeaving() {
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
     const bool canRunGoOnHere = IsOnGrid(currentLevel); // and not in a secret or a narrator's room
     if (canRunGoOnHere)
-        DeliverAndStoreRun();
+        DeliverAndStoreRun(); // with what the steps above have changed
     else
         Collectible::Deliver();
 }
@@ -370,14 +383,14 @@ void World::ChangeRoom(const Room& next) {
     OnEnterLevel(); // lets the shots there fly on, of which LoadLevel has removed those that would hit the heroes
 }
 
-// The first half of ChangeRoom: takes the heroes out of their room, which then sleeps, and into the next one. Despite
-// the name, that has been loaded before.
+// The first half of ChangeRoom: takes the heroes out of their room, which then sleeps, and into one that was loaded
+// before.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
-    LeaveRoom(*currentLevel);
-    MakeCurrent(nextLevel);
-    EnterRoom(*nextLevel, *this);
+    LeaveRoom(*currentLevel);     // while it is the current one, as its record needs
+    MakeCurrent(nextLevel);       // before its things wake up, which ask for the current room
+    EnterRoom(*nextLevel, *this); // wakes them
 }
 
 // The second half of ChangeRoom. Ends what the heroes have brought along from the former room, and lets this one begin
@@ -427,19 +440,15 @@ void World::ToggleSecretLevel() {
     CheckIsSketchbook();
 }
 
-// Takes the heroes into the secret room. Notes where the one stands who has opened the way, to bring them back there.
+// Takes the heroes into the secret room, in which no combo runs out.
 void World::EnterSecretRoom() {
-    beforeSecretLevel = currentLevel;
-    const Ref<SecretEntrance> door = currentLevel->secretEntrance;
-    const Hero opener = door ? door->player : nullptr;
-    playerPositionBeforeSecret = OrFirstHero(opener)->Position();
-
-    const auto countVisit = [&] {
+    NoteWayBackFromSecret(*this);
+    const auto countVisit = [&] { // not in the stored run, which goes on before the secret
         beforeSecretLevel->secretVisited = true;
         RememberSecret(*secretLevel, worldIndex);
     };
     GoTo(secretLevel, /*onceRunIsStored=*/countVisit, /*onArrival=*/[&] { PlacePlayerAtSpawnPoint(); });
-    ComboSystem::Hold(ComboHold::OutsideRoom); // no combo runs out in there; GoTo ends that on the way back
+    ComboSystem::Hold(ComboHold::OutsideRoom); // after GoTo, which ends all such holds
 }
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
@@ -491,17 +500,13 @@ void World::LeaveNarratorsRoom() {
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
-// Takes a developer into one of the rooms in which the game's speed is measured, and where the heroes mustn't die.
-// Despite the name there is no way back. A room that isn't loaded yet only begins to load, and the developer has to ask
-// again.
+// Called when a developer asks for one of the rooms in which the game's speed is measured. If it isn't loaded yet, that
+// begins now, and he has to ask again.
 void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));
-    if (!room->loadedScene) {
-        needToLoadLevels = true; // LoadNextRoom begins with that
-        return;
-    }
-    ChangeRoom(room);
-    PlacePlayerAtSpawnPoint();
-    DeveloperTools::isPlayerImmortal = true;
+    if (room->loadedScene)
+        EnterBenchmarkRoom(room, *this);
+    else
+        needToLoadLevels = true; // so LoadNextRoom loads all that are missing
 }

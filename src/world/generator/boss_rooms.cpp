@@ -141,20 +141,20 @@ std::vector<DamageSource> AllBosses() {
 // Makes the last page of a book ("World" means that): a single room, with one of the book's three main bosses.
 void WorldGenerator::GenerateMainBossWorld() {
     world.isTutorial = false;
-    const int number = ChooseNumberOfMainBoss(world); // 1 to 3, as their arenas are numbered, too
-    initialLevel = MainBossRoomName(world.worldIndex, number);
+    const int number = ChooseNumberOfMainBoss(world);               // 1 to 3, as their arenas are numbered, too
+    initialLevel = MainBossRoomName(world.worldIndex, number);      // the page's first room, and its only one
     const int heightOfArenas = world.worldIndex == kJungle ? 1 : 2; // all are two cells wide
     CreateGrid(2, heightOfArenas);
-    const Room arena = CreateArenaOfMainBoss(number);
+    const Room arena = CreateArenaOfMainBoss(initialLevel, number);
     AddLevelToWorld(arena);
     BeginIn(arena);
     world.initialLvl = arena;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // such a page has none of them
 }
 
-// Makes the room that initialLevel names, with the main boss who has that number in his book.
-WorldGenerator::Room WorldGenerator::CreateArenaOfMainBoss(int number) {
-    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
+// Makes the room of that name, with the main boss who has that number in his book.
+WorldGenerator::Room WorldGenerator::CreateArenaOfMainBoss(std::string_view roomName, int number) {
+    const Room arena = CreateLevel(FindDescription(roomName), {0, 0});
     arena->isMainBossLevel = true;
     const int book = world.worldIndex + 1; // here they count from 1
     arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);

@@ -65,6 +65,14 @@ int CountKeptCells(const World& world) {
                                      [](const World::Room& room) { return room && room->isImportantInEpilogue; }));
 }
 
+// One attempt to fit a new room beside one of the page. Both must agree. An entrance that would meet a wall counts the
+// failure, and is walled up after a thousand.
+bool TryToAlign(Level& neighbour, Level& newRoom, bool checkFamily) {
+    // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
+    if (!neighbour.AlignsWith(newRoom, checkFamily)) return false;
+    return newRoom.AlignsWith(neighbour, checkFamily);
+}
+
 bool RollsChance(float chance) {
     return chance > 0 && Random(0.f, 1.f) <= chance;
 }
@@ -187,17 +195,12 @@ bool WorldGenerator::TryBesideNeighbours(Level& level) {
     return true;
 }
 
-// One attempt to fit the room to the one that stands in this cell, if there is any. Both must agree. An entrance that
-// would meet a wall counts this failure, and is walled up after a thousand.
+// Returns whether the room fits to the one that stands in this cell, if there is any. Rooms of one family look alike,
+// and don't stand side by side if there are enough others.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
-    if (!world.levelsGrid.Has(gridX, gridY)) return true;
-    const Room& neighbour = world.levelsGrid.At(gridX, gridY);
-    if (!neighbour) return true;
-    // Rooms of one family look alike, and don't stand side by side if there are enough others.
+    const bool isNeighbourThere = world.levelsGrid.Has(gridX, gridY) && world.levelsGrid.At(gridX, gridY);
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
-    if (!neighbour->AlignsWith(level, checkFamily)) return false;
-    return level.AlignsWith(*neighbour, checkFamily);
+    return !isNeighbourThere || TryToAlign(*world.levelsGrid.At(gridX, gridY), level, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -242,8 +245,8 @@ bool WorldGenerator::TestReachability() {
 // Opens closed entrances until every room of the page can be reached from the first one. Returns false if some can't,
 // and no further entrance would help.
 bool WorldGenerator::ConnectRooms() {
-    for (Room cutOff = FindCutOffRoom(); cutOff; cutOff = FindCutOffRoom()) {
-        const bool hasOpenedWay = TryOpenLevel(); // into this room or another one that is cut off
+    while (const Room cutOff = SearchForCutOffRoom()) {
+        const bool hasOpenedWay = TryOpenLevel(); // into any room that this search hasn't reached
         if (hasOpenedWay) continue;
         LogWarning("Unable to reach level ", cutOff->description.name);
         return false;
@@ -252,8 +255,8 @@ bool WorldGenerator::ConnectRooms() {
 }
 
 // Searches the whole page from its first room on. Returns a room to which no way leads; none if all can be reached.
-WorldGenerator::Room WorldGenerator::FindCutOffRoom() {
-    Spread(world.currentLevel);
+WorldGenerator::Room WorldGenerator::SearchForCutOffRoom() {
+    Spread(/*from=*/world.currentLevel); // marks the rooms that it reaches, also for TryOpenLevel
     for (const Room& room : world.levelsGrid.array2DAsList)
         if (!HasLastSearchReached(*room)) return room;
     return nullptr;

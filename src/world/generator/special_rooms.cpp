@@ -138,6 +138,18 @@ bool RollsChaosMonster(const World& page) {
     return isRolled && !hasNeverDied && !wasInThisBook;
 }
 
+// Rolls whether the General comes to a page on which he may. He stays away from the harder modes.
+bool RollsGeneral() {
+    return Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
+}
+
+// The author, MrScrivo, tells a piece of the story in this room. It is drawn in pencil meanwhile.
+void PutAuthorInto(Level& room) {
+    room.isMrScrivoStoryLevel = true;
+    room.isSketchPossible = true;
+    room.hasNPC = NPCType::MrScrivo;
+}
+
 // The General's first speed challenge has no room in which it could be won, and others wait for it. So it counts as won
 // as soon as he wants to come with any challenge.
 void CompleteChallengeWithoutRoom() {
@@ -201,16 +213,13 @@ void WorldGenerator::PlaceStoryFragments() {
 void WorldGenerator::PlaceGeneralByChance() {
     const std::vector<GameData::ChallengeType> challenges = ChallengesLeftForGeneral();
     const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
-    if (!mayCome) return;
-    const bool wantsToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
-    if (!wantsToCome) return;
+    if (!mayCome || !RollsGeneral()) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom();
-    GenerateGeneralLevel(chosen); // does nothing for the challenge without a room: then he stays away this time
+    CompleteChallengeWithoutRoom(); // others wait for that one
+    GenerateGeneralLevel(chosen);   // does nothing if it was drawn: then he stays away this time
 }
 
-// Places a room in which the author, MrScrivo, tells a piece of the story. He also fights in one as the last boss, but
-// CreateArenaOfLastBoss makes that.
+// Places a room in which the author, MrScrivo, tells this piece of the story.
 void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom) {
     const Descriptions found =
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
@@ -223,9 +232,7 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
-    room->isMrScrivoStoryLevel = true;
-    room->isSketchPossible = true; // it is drawn in pencil while the author tells his story
-    room->hasNPC = NPCType::MrScrivo;
+    PutAuthorInto(*room);
 }
 
 // The heroes mustn't miss a story room to the right of their start room. That is at the top left of the page, so the

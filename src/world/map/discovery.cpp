@@ -338,11 +338,11 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
         ShowPrice(*package.markerObject, room.packageMark.price);
     else
         Fade(*package.markerObject);
-
     const bool wasUsedUpBeforeStoring = room.hadPackage;
-    if (wasUsedUpBeforeStoring) package.visited = true;                            // it counts as discovered
-    const bool hasMarkerAsTarget = room.monsterTrapPackage && room.hasNinjaTarget; // a monster that is to be killed
-    if (hasMarkerAsTarget) package.SetActive(false);
+    if (wasUsedUpBeforeStoring) package.visited = true; // it counts as discovered
+
+    const bool isMonsterToBeKilled = room.monsterTrapPackage && room.hasNinjaTarget;
+    if (isMonsterToBeKilled) package.SetActive(false); // the marker of such a target is shown instead
 }
 
 // Gives the package's marker the icon of whoever is in it, once. The package then counts as discovered.
@@ -385,19 +385,21 @@ void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
 
 // Moves the heroes' icons to where they are. Who has joined gets one, and who has died loses his.
 void WorldMap::UpdatePlayerIcons() {
-    const std::vector<Hero>& alive = SessionData::FindInstance()->alivePlayers;
-    const bool hasHeroJoined = alive.size() > iconOwners.size();
+    const bool hasHeroJoined = SessionData::FindInstance()->alivePlayers.size() > iconOwners.size();
     if (hasHeroJoined) GeneratePlayerIcons();
+    RemoveIconsOfDead();
+    for (size_t i = 0; i < iconOwners.size(); ++i)
+        playerIcons[i]->Object().SetLocalPosition(TransformToCanvasPosition(iconOwners[i]->Object()));
+}
 
-    // Each icon has its hero at the same place in iconOwners. Both lists lose the dead, so this goes backwards.
-    for (int i = int(iconOwners.size()) - 1; i >= 0; --i) {
+// Each icon has its hero at the same place in iconOwners.
+void WorldMap::RemoveIconsOfDead() {
+    const std::vector<Hero>& alive = SessionData::FindInstance()->alivePlayers;
+    for (int i = int(iconOwners.size()) - 1; i >= 0; --i) { // backwards, because the lists shrink
         const bool isAlive = std::ranges::count(alive, iconOwners[i]) != 0;
-        if (isAlive) {
-            playerIcons[i]->Object().SetLocalPosition(TransformToCanvasPosition(iconOwners[i]->Object()));
-        } else {
-            Destroy(playerIcons[i]->Object());
-            playerIcons.erase(playerIcons.begin() + i);
-            iconOwners.erase(iconOwners.begin() + i);
-        }
+        if (isAlive) continue;
+        Destroy(playerIcons[i]->Object());
+        playerIcons.erase(playerIcons.begin() + i);
+        iconOwners.erase(iconOwners.begin() + i);
     }
 }

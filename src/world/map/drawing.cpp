@@ -115,17 +115,23 @@ void WorldMap::Generate(World& pageOwner) {
     BeginEmptyMap();
     for (int x = 0; x < world->levelsGrid.sizeX; ++x)
         for (int y = 0; y < world->levelsGrid.sizeY; ++y) {
-            const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
-            if (!room) continue;
-            PlaceTiles(x, y);
-            PlaceEntrances(room);
-            PlaceMarkers(*room, x, y);
-            PlaceNinjaChallengeMarker(room, x, y);
+            const bool hasRoom = bool(world->levelsGrid.At(x, y));
+            if (hasRoom) DrawCell(x, y);
         }
     GeneratePlayerIcons();
     if (isDevModeMapRevealed) RevealMap();
     backgroundImage->Object().SetLocalScale({1, 1, 1});
     inGameMap->SetActive(false); // until a player opens it
+}
+
+// Draws one cell of a room, with the passages that lead out of the room and the markers of what is in it.
+void WorldMap::DrawCell(int x, int y) {
+    const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
+    PlaceTiles(x, y);
+    PlaceEntrances(room);
+    PlaceMarkers(*room, x, y);
+    PlaceEpilogueDoorMarker(*room, x, y);
+    PlaceNinjaChallengeMarker(room, x, y);
 }
 
 // Takes the last page off the map, and gives the map's lists the size of the new one.
@@ -198,16 +204,19 @@ void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& secret = secretMarkers.At(levelX, levelY);
     const bool isWithPackage = level.hasPackage || level.hadPackage; // one that is used up stays on the map
     const bool isArena = !level.description.bosses.empty();
-    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
-
     if (isWithPackage) package.markerObject = MarkPackageOnce(level, packagesGroup);
     if (isArena) boss.markerObject = MarkOnce(level, level.bossPlacedOnMap, "Icon_Boss", bossesGroup);
     if (level.hasSecretEntrance)
         secret.markerObject = MarkOnce(level, level.secretPlacedOnMap, "Icon_Secret", secretGroup);
-    if (hasEpilogueDoors)
-        epilogueDoorMarkers.At(levelX, levelY) =
-            MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
     for (const IntrestPoint* point : {&package, &boss, &secret}) point->SetActive(false); // until the heroes find it
+}
+
+// Marks the epilogue's first room, whose doors open when three bosses are dead.
+void WorldMap::PlaceEpilogueDoorMarker(Level& level, int levelX, int levelY) {
+    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
+    if (!hasEpilogueDoors) return;
+    epilogueDoorMarkers.At(levelX, levelY) =
+        MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
 }
 
 // Marks the room of an enemy whom a hero has promised to kill, with the time that is left for it.

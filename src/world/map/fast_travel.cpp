@@ -420,14 +420,13 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, because the player goes back or the heroes have travelled. With a pad he chose on the
-// plain map, which stays open. For mouse and finger the map has opened with the choice, and closes with it.
+// Ends the choice of a passage, because the player goes back or the heroes have travelled.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool staysOpen = IsSteeredByPad(hero);
-    const bool isClosedAlready = !IsShown(); // by the journey
-    if (staysOpen || isClosedAlready) return;
+    const bool hasMapOpenedForChoice = !IsSteeredByPad(hero); // who plays with a pad looks at the plain map first
+    const bool isStillOpen = IsShown();                       // a journey has closed it already
+    if (!hasMapOpenedForChoice || !isStillOpen) return;
     HideMap();
     ViewingMapMessage::Send(/*isShown=*/false);
 }
