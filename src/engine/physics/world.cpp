@@ -127,7 +127,7 @@ void PhysicsWorld::Add(Collider& collider) {
     state.listed = live_.size();
     live_.push_back(&collider);
     WatchMoves(collider.Object());
-    RebuildLater(collider);
+    RebuildLater(collider); // which finds its body, and enters it where queries look
 }
 
 // A collider was switched off or destroyed. Those that touched it are told only when no query finds it any more.
@@ -236,12 +236,12 @@ void PhysicsWorld::NoticeMovedObjects() {
     }
 }
 
-// Also follows what the game has just written to this live collider. Fields of others are looked at in the next step.
-void PhysicsWorld::BringUpToDate(const Collider& live) {
+// The game writes a collider's fields without telling the physics, which looks for that once in each step. Whoever
+// needs a live collider's shape before then calls this first.
+void PhysicsWorld::NoticeWrittenFields(const Collider& live) {
     const Collider::State& state = StateOf(live);
     const bool wereFieldsWritten = state.stamp != live.Stamp();
     if (wereFieldsWritten) RebuildLater(*live_[state.listed]); // the same collider, but not const
-    BringUpToDate();
 }
 
 // Works out anew all that the physics knows of a collider. Its body comes first, because it says whether the collider

@@ -123,7 +123,9 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader how the rows lie in what Target has chosen: from the top in a texture, from the bottom in the window.
+// The rows of a texture count from the top, those of the window from the bottom. So a shader is told which way is `up`
+// in what Target has chosen. `firstPixel` is where a texture of the whole screen has the first pixel that is drawn, and
+// `pixelSize` leads from there to the others.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {
@@ -167,6 +169,16 @@ void UsePaint(const Painter::Paint& paint) {
         glEnable(GL_BLEND);
 }
 
+// Returns the row that a texture has at this height of the picture. Its rows count from the top.
+int RowInTexture(int height) {
+    return targetHeight - height;
+}
+
+// Returns the row at this height in what is drawn into. The rows of the window count from the bottom.
+int RowInTarget(int height) {
+    return intoTexture ? RowInTexture(height) : height;
+}
+
 // From now on nothing is drawn outside of this part of the picture, which is in pixels from the bottom left.
 void Clip(const std::optional<Rect>& clip) {
     if (!clip) {
@@ -174,22 +186,19 @@ void Clip(const std::optional<Rect>& clip) {
         return;
     }
     const int left = Round(clip->x), right = Round(clip->Max().x), low = Round(clip->y), high = Round(clip->Max().y);
-    const int firstRow = intoTexture ? targetHeight - high : low; // a texture begins at the top
+    const int firstRow = intoTexture ? RowInTexture(high) : low;
     glEnable(GL_SCISSOR_TEST);
     glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
-// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. The rows of a
-// texture count from the top, those of the window from the bottom.
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
 void CopyPicture(RenderTexture& into, const Rect& part) {
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const int topInTexture = targetHeight - high, bottomInTexture = targetHeight - low;
-    const int top = intoTexture ? topInTexture : high, bottom = intoTexture ? bottomInTexture : low;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
     Clip(std::nullopt); // or it would cut the copy off; whatever is drawn next has its own
-    glBlitFramebuffer(left, top, right, bottom, left, topInTexture, right, bottomInTexture, GL_COLOR_BUFFER_BIT,
-                      GL_NEAREST);
+    glBlitFramebuffer(left, RowInTarget(high), right, RowInTarget(low), left, RowInTexture(high), right,
+                      RowInTexture(low), GL_COLOR_BUFFER_BIT, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }
 }

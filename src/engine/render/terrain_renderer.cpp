@@ -213,15 +213,25 @@ float LengthOf(const std::vector<Vec2>& points) {
     return length;
 }
 
-// Returns the way from a point of a line to the air on its left. It is longer at a corner, or the strip would get thin.
+Vec2 LeftOf(Vec2 direction) {
+    return {-direction.y, direction.x};
+}
+
+// A line comes to a corner in one direction and leaves it in another. Returns the way from the corner to where the left
+// side of the line turns, if that side runs at this distance from it.
+Vec2 ToLeftSide(Vec2 directionIn, Vec2 directionOut, float distance) {
+    const Vec2 along = (directionIn + directionOut).Unit();
+    const float straightness = std::max(along.Dot(directionOut), 0.5f); // so that no sharp corner becomes a long thorn
+    return LeftOf(along) * (distance / straightness);
+}
+
+// Returns the way from a point of an open line to the air on its left, where a strip of thickness 1 ends.
 Vec2 TowardAir(const std::vector<Vec2>& points, size_t i) {
-    const size_t last = points.size() - 1;
-    const bool isCorner = i > 0 && i < last; // at an end of the line one of the following two is zero
-    const Vec2 toPoint = (points[i] - points[i > 0 ? i - 1 : 0]).Unit();
-    const Vec2 fromPoint = (points[std::min(i + 1, last)] - points[i]).Unit();
-    const Vec2 along = (toPoint + fromPoint).Unit();
-    const float stretched = isCorner ? 1 / std::max(along.Dot(fromPoint), 0.5f) : 1;
-    return Vec2(-along.y, along.x) * stretched;
+    const bool isFirst = i == 0, isLast = i + 1 == points.size();
+    const Vec2 directionIn = isFirst ? Vec2() : (points[i] - points[i - 1]).Unit();
+    const Vec2 directionOut = isLast ? Vec2() : (points[i + 1] - points[i]).Unit();
+    if (isFirst || isLast) return LeftOf((directionIn + directionOut).Unit()); // one of the two is zero
+    return ToLeftSide(directionIn, directionOut, 1);
 }
 
 // Bends a strip's picture along a stretch of the outline and repeats it. It does so in short straight pieces.
@@ -295,13 +305,11 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Returns the way from a corner to the left edge of the ink. It is longer at a sharp one, or the line would get thin.
+// Returns the way from a corner of a closed outline to the left edge of the ink.
 Vec2 ToEdgeOfInk(const std::vector<Vec2>& outline, size_t corner, float width) {
-    const size_t count = outline.size();
-    const Vec2 toCorner = (outline[corner] - outline[(corner + count - 1) % count]).Unit();
-    const Vec2 fromCorner = (outline[(corner + 1) % count] - outline[corner]).Unit();
-    const Vec2 along = (toCorner + fromCorner).Unit();
-    return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(fromCorner), 0.5f));
+    const size_t count = outline.size(), previous = (corner + count - 1) % count, next = (corner + 1) % count;
+    return ToLeftSide((outline[corner] - outline[previous]).Unit(), (outline[next] - outline[corner]).Unit(),
+                      width / 2);
 }
 
 // Draws a plain line all around, which closes the corners where strips run out.
@@ -315,21 +323,28 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     }
 }
 
-// Returns the place nearest to `at` where the sprite doesn't stick out over an end of the floor or ceiling, or none
-// when that is too short for it.
-std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
-    const auto [start, end] = std::minmax({points.front().x, points.back().x});
-    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x}); // from its place
-    const bool isTooShort = end - start < right - left;
-    if (isTooShort) return {};
-    const float x = std::clamp(at.x, start - left, end - right);
-    for (size_t i = 1; i < points.size(); ++i) {
-        const Vec2 from = points[i - 1], way = points[i] - from;
+// Returns the first point of a line that has this x, or none when the line lies beside it.
+std::optional<Vec2> FindPointAt(float x, const std::vector<Vec2>& line) {
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Vec2 from = line[i - 1], way = line[i] - from;
         const float part = (x - from.x) / way.x;
         const bool isBetweenThem = part >= 0 && part <= 1;
         if (isBetweenThem) return from + way * part;
     }
-    return at; // a sprite that lies wholly beside its own place may have none on the line
+    return {};
+}
+
+// A plant must not stick out over an end of the ground on which it grows. Returns the place nearest to the wished one
+// where it doesn't, or none when the ground is too short for it.
+std::optional<Vec2> FindPlaceToGrow(const Sprite& plant, Vec2 scale, const std::vector<Vec2>& ground, Vec2 wished) {
+    const auto [groundLeft, groundRight] = std::minmax({ground.front().x, ground.back().x});
+    // How far the plant reaches from its place. One that is mirrored has a scale below 0.
+    const auto [toLeft, toRight] = std::minmax({plant.area.x * scale.x, plant.area.Max().x * scale.x});
+    const bool isTooShort = groundRight - groundLeft < toRight - toLeft;
+    if (isTooShort) return {};
+    const float x = std::clamp(wished.x, groundLeft - toLeft, groundRight - toRight);
+    // A plant that is drawn wholly beside its own place may have that beyond the ground's end.
+    return FindPointAt(x, ground).value_or(wished);
 }
 }
 
@@ -393,7 +408,7 @@ struct TerrainRenderer::Picture {
                 const bool isMirrored = chance <= kGrowing / 2;
                 const float size = 0.8f + 1.6f * chance;
                 const Vec2 scale{isMirrored ? -size : size, size};
-                if (const std::optional<Vec2> place = RoomFor(*growth.sprite, scale, points, at))
+                if (const std::optional<Vec2> place = FindPlaceToGrow(*growth.sprite, scale, points, at))
                     Put(growth.sprite.Get(), *place, scale);
             }
         }

@@ -126,17 +126,21 @@ Scene& Place(std::string_view name, const Json& graph) {
     return Place(load, graph);
 }
 
-// Places the scene that a load has read, if there is one.
-void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
-    load.isDone = true;
-    load.progress = 1;
-    if (graph) Guard(nullptr, "a scene", [&] { Place(load, *graph); });
-    const bool isPlaced = bool(load.scene);
-    if (isPlaced) return;
+// Tells whoever waits for a scene that it doesn't come.
+void ReportFailure(SceneLoad& load) {
     load.progress = kProgressWhenRead;
     load.failed = true;
     LogError("The scene '", load.name, "' could not be loaded.");
     if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
+}
+
+// Places the scene that a load has read, if there is one.
+void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
+    load.isDone = true; // already now, for the objects and listeners that ask while the scene is placed
+    load.progress = 1;
+    if (graph) Guard(nullptr, "a scene", [&] { Place(load, *graph); });
+    const bool isPlaced = bool(load.scene);
+    if (!isPlaced) ReportFailure(load);
 }
 
 // Reads a template, and keeps it for the next time.
@@ -303,10 +307,8 @@ Scene& Scenes::Kept() {
     return *TheState().kept;
 }
 
-// Ends everything, and leaves nothing to the next test. What objects ask for while they are taken apart, such as
-// another scene, is forgotten with the rest: so the lists are emptied last.
-// Called when the engine stops. Destroys all objects first, because their last steps may use what is forgotten after
-// that.
+// Called when the engine stops. Objects go first, because in their last steps they may still use the lists, or ask for
+// another scene, which is then forgotten with the rest.
 void Scenes::Clear() {
     State& state = TheState();
     Routines::Clear();

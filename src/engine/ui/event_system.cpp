@@ -320,16 +320,23 @@ void EventSystem::BringSelectionBack() {
 void EventSystem::StepAsPushed(Vec2 push) {
     if (ReadingTime::IsOpening()) IgnoreHeld();
     const Direction4 direction = DirectionOf(push, held_);
-    const bool isNew = held_ != direction;
+    if (direction != held_) {
+        BeginToHold(direction);
+    } else if (Time::Now() >= nextStep_) {
+        nextStep_ = Time::Now() + kRepeat;
+        Step(direction);
+    }
+}
+
+// Steps at once, and lets further steps follow while the direction is held. One that is to be ignored does neither.
+void EventSystem::BeginToHold(Direction4 direction) {
     held_ = direction;
     if (ignoresHeld_) {
-        nextStep_ = kNever; // this direction does nothing, but the next one counts
-        ignoresHeld_ = false;
+        ignoresHeld_ = false; // the next direction counts
+        nextStep_ = kNever;
         return;
     }
-    const bool isDue = isNew || Time::Now() >= nextStep_;
-    if (!isDue) return;
-    nextStep_ = Time::Now() + (isNew ? kFirstRepeat : kRepeat);
+    nextStep_ = Time::Now() + kFirstRepeat;
     Step(direction);
 }
 

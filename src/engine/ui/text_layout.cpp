@@ -242,8 +242,7 @@ void TextLayout::BreakIntoLines(float width) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
-            // What stands behind the end moves to the next line.
-            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += WidthOf(marks[moved]);
+            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += WidthOf(marks[moved]); // to the next line
         }
         if (marks[i].character == '\n')
             endLineBefore(i + 1);
