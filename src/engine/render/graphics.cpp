@@ -16,26 +16,27 @@ uniform vec2 turn;  // cosine and sine of the view's rotation
 uniform vec2 scale; // 1 / half of what is seen
 uniform float up;   // 1, or -1 for a texture, which has its first row on top
 in vec3 position; in vec2 uv; in vec4 color; in vec4 glow;
-out vec2 at; out vec4 tint; out vec4 light;
+out vec2 inPicture; out vec4 tint; out vec4 addedLight;
 void main() {
     vec3 fromEye = position - eye;
+    // Turned back by the view's rotation.
     vec2 turned = vec2(fromEye.x * turn.x + fromEye.y * turn.y, fromEye.y * turn.x - fromEye.x * turn.y);
     float distance = isPerspective ? fromEye.z : 1.0; // what is farther away gets smaller: the card divides by it
     gl_Position = vec4(turned * scale * vec2(1.0, up), 0.0, distance);
-    at = uv; tint = color; light = glow;
+    inPicture = uv; tint = color; addedLight = glow;
 })";
 constexpr const char* kHead = R"(#version 300 es
 precision highp float; // a processor that draws by itself has no half precision, and imitates it at twice the time
 uniform sampler2D picture; uniform sampler2D second;
 uniform vec2 pixelSize; uniform vec2 firstPixel; // in a texture of the whole screen
-in vec2 at; in vec4 tint; in vec4 light;
+in vec2 inPicture; in vec4 tint; in vec4 addedLight;
 out vec4 result;
 const float kSharper = -0.5; // a half-way step towards the next larger size of a picture keeps thin ink lines crisp
 )";
 constexpr const char* kFragmentShaders[] = {
-    "void main() { vec4 c = texture(picture, at, kSharper); result = c * tint + light * c.a; }",
+    "void main() { vec4 c = texture(picture, inPicture, kSharper); result = c * tint + addedLight * c.a; }",
     R"(void main() {
-        vec4 c = texture(picture, at, kSharper) * tint;
+        vec4 c = texture(picture, inPicture, kSharper) * tint;
         vec3 bright = texture(second, gl_FragCoord.xy * pixelSize + firstPixel).rgb;
         const float day = 120.0 / 255.0;
         // A lamp only fills what a colour lacks of being bright, so no number of them bleaches it, and ink stays black.
@@ -44,8 +45,8 @@ constexpr const char* kFragmentShaders[] = {
         result = vec4(c.rgb * min(bright / day, 1.0) * (1.0 + lamps * lacking), c.a);
     })",
     R"(void main() {
-        vec4 push = texture(second, at);
-        result = texture(picture, at + (push.rg - 0.5 * push.a) * vec2(0.1, -0.1)) * tint;
+        vec4 push = texture(second, inPicture);
+        result = texture(picture, inPicture + (push.rg - 0.5 * push.a) * vec2(0.1, -0.1)) * tint;
     })",
 };
 enum Program { kPlain, kLit, kDistorted };

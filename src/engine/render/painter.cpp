@@ -211,22 +211,26 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture. `from` is its lower left corner and `to` its upper right one as it was
-// painted, so in a mirrored picture `from` lies on the right.
-void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
-    const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
-                                 {std::max(from.x, to.x), std::max(from.y, to.y)}};
-    const bool isMirrored = to.x < from.x, isUpsideDown = to.y < from.y;
-    const auto inPicture = [&](Vec2 at) { // from 0 to 1
-        return Vec2{(at.x - from.x) / (to.x - from.x), (at.y - from.y) / (to.y - from.y)};
+// Draws what can be seen of an upright picture, strip by strip. The corners are named as it was painted: in a mirrored
+// picture the lower left one lies on the right.
+void Painter::SeenQuad(Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv) {
+    const bool isMirrored = upperRight.x < lowerLeft.x, isUpsideDown = upperRight.y < lowerLeft.y;
+    const auto swapIfTurned = [&](Vec2& a, Vec2& b) { // turns corners as painted into those on the screen, and back
+        if (isMirrored) std::swap(a.x, b.x);
+        if (isUpsideDown) std::swap(a.y, b.y);
     };
-    const float depth = from.z;
-    for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, depth)) {
-        Vec2 start = strip.min, end = strip.max; // its corners as they were painted, too
-        if (isMirrored) std::swap(start.x, end.x);
-        if (isUpsideDown) std::swap(start.y, end.y);
-        Quad({Vec3(start, depth), Vec3(start.x, end.y, depth), Vec3(end, depth), Vec3(end.x, start.y, depth)}, color,
-             PartOfTexture(uv, inPicture(start), inPicture(end)));
+    const auto inPicture = [&](Vec2 at) { // from 0 to 1
+        return Vec2{(at.x - lowerLeft.x) / (upperRight.x - lowerLeft.x),
+                    (at.y - lowerLeft.y) / (upperRight.y - lowerLeft.y)};
+    };
+    const float depth = lowerLeft.z;
+    Vec2 min(lowerLeft), max(upperRight);
+    swapIfTurned(min, max);
+    for (const HiddenParts::Area& strip : hidden_.Seen(place_, {min, max}, depth)) {
+        Vec2 from = strip.min, to = strip.max;
+        swapIfTurned(from, to);
+        Quad({Vec3(from, depth), Vec3(from.x, to.y, depth), Vec3(to, depth), Vec3(to.x, from.y, depth)}, color,
+             PartOfTexture(uv, inPicture(from), inPicture(to)));
     }
 }
 

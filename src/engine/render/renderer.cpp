@@ -31,7 +31,7 @@ std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
 int frameLimit = 0; // a second; 0: none
 float workTime = 0;
-bool waitsForPictures = false; // the last frame wasn't shown, because some were missing in it
+bool waitsForPictures = false; // the last frame wasn't shown, because pictures were missing in it
 int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
 std::chrono::steady_clock::time_point limitCountsFrom;
@@ -106,7 +106,7 @@ void CollectScreen() {
         if (sorted[place].drawable->IsOnScreen()) Collect(place);
 }
 
-// Opens what this machine draws with: the game's window, or a hidden one for pictures to save.
+// Opens the game's window, or a hidden one for pictures to save, with what the graphics card needs to draw there.
 void OpenContext() {
     const GlWindow made = OpenGlWindow(screenWidth, screenHeight, hasWindow);
     window = made.window;
@@ -117,7 +117,7 @@ void OpenContext() {
         LogError("This machine can't draw: ", SDL_GetError()); // with a window the game ends and tells
 }
 
-// Returns whether this machine can draw. That is tried once, when something is first to be drawn.
+// Opens what this machine draws with, when it is first needed. Returns false when it can't draw, which is tried once.
 bool MakeContext() {
     if (context) return true;
     if (hasFailedToOpen) return false;
@@ -184,13 +184,18 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Waiting for the screen takes the place of the frame limit, because both together would miss every other picture. So a
-// limit of half the screen's pace means that each frame is shown for two of the screen's pictures.
+// With vsync the frame limit is kept by showing each frame for several of the screen's pictures, such as two for half
+// the screen's pace. Waiting for the limit as well would miss every other picture.
+int PicturesPerFrame(int screenRate) {
+    return frameLimit > 0 ? std::max(1, screenRate / frameLimit) : 1;
+}
+
+// Lets each frame wait for the screen, or not.
 void ChoosePace(bool withVsync) {
-    constexpr int kDontWait = 0;
     const int screenRate = Renderer::RefreshRate();
-    const int picturesPerFrame = frameLimit > 0 ? std::max(1, screenRate / frameLimit) : 1;
-    const bool isAccepted = SDL_GL_SetSwapInterval(withVsync ? picturesPerFrame : kDontWait) == 0;
+    const int picturesPerFrame = PicturesPerFrame(screenRate);
+    const int picturesToWaitFor = withVsync ? picturesPerFrame : 0;
+    const bool isAccepted = SDL_GL_SetSwapInterval(picturesToWaitFor) == 0;
     isVsync = withVsync && isAccepted;
     // Some drivers accept and still don't wait, so the game itself waits a little less than they should.
     shortestVsyncFrame = FrameLength(screenRate) * picturesPerFrame * 4 / 5;
@@ -204,7 +209,7 @@ bool IsMinimised() {
 std::chrono::steady_clock::duration ShortestFrame() {
     const auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     if (!IsMinimised()) return shortest;
-    return std::max(shortest, FrameLength(Renderer::RefreshRate())); // or the game would run without any pause
+    return std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
 }
 
 // Waits until the next frame is due. That counts from when the last one was due, so that small delays don't add up.
@@ -213,8 +218,7 @@ void WaitForFrameLimit() {
     const auto due = limitCountsFrom + shortest;
     const bool isLimited = shortest.count() > 0;
     if (isLimited) std::this_thread::sleep_until(due); // not at all when that has passed
-    // After a long delay the next frame is due at once, but the game doesn't hurry to catch up with those it has
-    // missed.
+    // After a long delay the next frame is due at once, and the game doesn't hurry to catch up.
     const auto earliest = std::chrono::steady_clock::now() - shortest;
     limitCountsFrom = std::max(due, earliest);
 }
@@ -293,10 +297,13 @@ void Renderer::Stop() {
 static void DrawInWindow() {
     if (!IsMinimised()) ReadSize();
     Atlases::GoOnLoading(/*isWaitedFor=*/waitsForPictures);
-    const bool isSkipped = framesToSkip > 0;
-    if (isSkipped) --framesToSkip;
-    if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
-    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count(); // without waiting
+    const bool isSkipped = framesToSkip > 0; // then the last picture stays on the screen
+    if (isSkipped)
+        --framesToSkip;
+    else if (!IsMinimised())
+        DrawAll(nullptr);
+    // Measured before the frame is shown, because that may wait for the screen.
+    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
     if (!isSkipped) ShowWhenWhole();
     WaitForFrameLimit();
     frameBegan = std::chrono::steady_clock::now();

@@ -405,7 +405,7 @@ float Atlases::Progress(std::string_view name) {
 // Reads an atlas again, in the size that is wanted now. Until that is there it is drawn with the same texture as now.
 static void ReadAnew(Atlas& atlas) {
     const bool isDrawnWithNewest = atlas.state == Atlas::Ready && Renderer::Window();
-    if (isDrawnWithNewest) std::swap(atlas.former, atlas.texture); // the next step leaves the former one alone
+    if (isDrawnWithNewest) std::swap(atlas.former, atlas.texture); // the next step frees only the newest one
     DropNewestTexture(atlas);
     Enqueue(atlas);
 }

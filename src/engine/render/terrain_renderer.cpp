@@ -100,20 +100,27 @@ Corner OnTile(const Sprite& tile, Vec2 tileCorner, Vec2 at) {
     return {at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}};
 }
 
+// Returns the part of a slice that one tile covers. The tile's own lower left corner is at `tileCorner`.
+std::vector<Corner> PartOnTile(const std::vector<Vec2>& slice, const Sprite& tile, Vec2 tileCorner) {
+    const std::vector<Vec2> aboveBottom = Cut(slice, tileCorner.y, Keep::Above);
+    std::vector<Corner> part;
+    for (Vec2 at : Cut(aboveBottom, tileCorner.y + tile.picture.height, Keep::Below))
+        part.push_back(OnTile(tile, tileCorner, at));
+    return part;
+}
+
+float DownToMultiple(float value, float step) {
+    return std::floor(value / step) * step;
+}
+
 // Adds the rock between two sides of a slice from `left` to `right`, one piece for each of the tiles above each other.
 void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
     const std::vector<Vec2> slice = {{left, low.leftY}, {left, high.leftY}, {right, high.rightY}, {right, low.rightY}};
-    const float tileWidth = tile.picture.width, tileHeight = tile.picture.height;
-    const float tileLeft = std::floor((left + right) / 2 / tileWidth) * tileWidth;
-    const float lowestTile = std::floor(std::min(low.leftY, low.rightY) / tileHeight) * tileHeight;
-    const float top = std::max(high.leftY, high.rightY);
-    std::vector<Corner> piece;
-    for (float tileLow = lowestTile; tileLow < top; tileLow += tileHeight) {
-        piece.clear();
-        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + tileHeight, Keep::Below))
-            piece.push_back(OnTile(tile, {tileLeft, tileLow}, at));
-        mesh.Add(piece);
-    }
+    const float bottom = std::min(low.leftY, low.rightY), top = std::max(high.leftY, high.rightY);
+    const float tileHeight = tile.picture.height;
+    const float tileLeft = DownToMultiple((left + right) / 2, tile.picture.width); // no slice lies in two of them
+    for (float tileLow = DownToMultiple(bottom, tileHeight); tileLow < top; tileLow += tileHeight)
+        mesh.Add(PartOnTile(slice, tile, {tileLeft, tileLow}));
 }
 
 HiddenParts::Area AreaAround(const std::vector<Vec2>& corners) {

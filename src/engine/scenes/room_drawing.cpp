@@ -564,8 +564,9 @@ float LowestTop(const Grid& grid, char letter, int from, int to, int y) {
     return lowest;
 }
 
-// Returns a rectangle over the ground's edge where a piece of rock stands on it, from one column of a line to before
-// another. It hides the seam, and leaves the piece its own edge above and its outline at the sides.
+// A piece of rock stands on the ground in line `y`, from one column to before another. There the ground's own edge, and
+// what grows on it, would be seen within the rock. Returns the rectangle that covers these. It leaves the piece its own
+// edge above and its outline at the sides.
 std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
     const float ground = grid.Place({from, y + 1}).y;
     const float ownEdge = LowestTop(grid, letter, from, to, y) - kEdgeDepth;

@@ -102,7 +102,7 @@ std::vector<SceneObject*> BuildObjects(const Json& graph, Scene& scene) {
 }
 
 // Adds a scene that has been read to the running ones, complete with its Created and Enabled steps.
-Scene& Place(SceneLoad& load, const Json& graph) {
+Scene& PlaceAndActivate(SceneLoad& load, const Json& graph) {
     Scene& scene = NewScene(load.name);
     scene.buildIndex = BuildIndexOf(load.name);
     std::vector<SceneObject*> roots = BuildObjects(graph, scene);
@@ -120,10 +120,10 @@ Scene& Place(SceneLoad& load, const Json& graph) {
     return scene; // which stays until the end of a frame, also when a listener has unloaded it
 }
 
-Scene& Place(std::string_view name, const Json& graph) {
+Scene& PlaceAndActivate(std::string_view name, const Json& graph) {
     SceneLoad load; // nobody waits for it
     load.name = name;
-    return Place(load, graph);
+    return PlaceAndActivate(load, graph);
 }
 
 // Tells whoever waits for a scene that it doesn't come.
@@ -136,9 +136,9 @@ void ReportFailure(SceneLoad& load) {
 
 // Places the scene that a load has read, if there is one.
 void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
-    load.isDone = true; // already now, for the objects and listeners that ask while the scene is placed
+    load.isDone = true; // which those who listen find while the scene is placed
     load.progress = 1;
-    if (graph) Guard(nullptr, "a scene", [&] { Place(load, *graph); });
+    if (graph) Guard(nullptr, "a scene", [&] { PlaceAndActivate(load, *graph); });
     const bool isPlaced = bool(load.scene);
     if (!isPlaced) ReportFailure(load);
 }
@@ -172,7 +172,7 @@ void ReplaceAllBy(const std::string& name) {
     if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
     CancelLoads();
     while (!TheState().scenes.empty()) Remove(*TheState().scenes.back());
-    Guard(nullptr, "a scene", [&] { Place(name, *graph); });
+    Guard(nullptr, "a scene", [&] { PlaceAndActivate(name, *graph); });
 }
 }
 
@@ -213,7 +213,7 @@ void Scenes::Load(int buildIndex) {
 Ref<Scene> Scenes::Add(std::string_view name) {
     std::optional<Json> graph = Bundles::ReadJson("scene", name);
     if (!graph) throw GameError(Join("there is no scene '", name, "'"));
-    return Place(name, *graph);
+    return PlaceAndActivate(name, *graph);
 }
 
 // Lets another thread read the scene's file into `graph`. `isRead` is set back on this one, at the start of a frame,
