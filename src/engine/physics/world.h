@@ -188,6 +188,7 @@ private:
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
+    void ReleaseColliders(Body& body);
     void NoticeMovedObjects();
     void Rebuild(Collider& collider);
     void JoinBody(Collider& collider);

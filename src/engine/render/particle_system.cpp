@@ -82,7 +82,7 @@ Placement PlacementOf(const Particle& particle, const ParticleSystem& system, fl
 }
 
 // Returns a placement that was given as seen from an object as it is in the world.
-Placement MovedWith(const Placement& object, const Placement& inObject) {
+Placement PlacementInWorld(const Placement& object, const Placement& inObject) {
     Placement placement;
     placement.position = object.ToWorld(inObject.position);
     placement.xAxis = object.xAxis * inObject.xAxis.x + object.yAxis * inObject.xAxis.y;
@@ -221,7 +221,7 @@ void ParticleSystem::Draw(Painter& painter) {
         const float partOfLife = particle.age / particle.lifetime;
         const Color color = particle.color * OverLife(colorOverLife, partOfLife, Color());
         Placement placement = PlacementOf(particle, *this, partOfLife);
-        if (!inWorld) placement = MovedWith(own, placement);
+        if (!inWorld) placement = PlacementInWorld(own, placement);
         if (particle.sprite)
             painter.Draw(*particle.sprite, placement, color, material.Get());
         else

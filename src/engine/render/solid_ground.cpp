@@ -73,7 +73,8 @@ void SolidGround::LeaveOutTouchedCells(std::span<const Vec2> outline, std::vecto
     }
 }
 
-// Counts them from the lower left corner up to each other one, so that `IsAllSolid` adds up four numbers for any area.
+// Counts for each corner of a cell how many solid cells lie both to its left and below it. With four such numbers
+// `IsAllSolid` knows how many there are in any area.
 void SolidGround::CountSolidCells(const std::vector<bool>& isSolid) {
     solidBefore_.assign(isSolid.size(), 0);
     for (size_t row = 0; row < size_t(rows_); ++row) {

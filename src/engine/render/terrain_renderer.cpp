@@ -141,6 +141,18 @@ std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts:
     return cuts;
 }
 
+// Returns the sides of all rock in a slice from below: at the first one rock begins, at the second it ends, at the
+// third it begins again, and so on.
+std::vector<Side> FindSides(const std::vector<Vec2>& outline, bool isOutside, const HiddenParts::Area& rock, float left,
+                            float right) {
+    std::vector<Side> sides;
+    // Rock around a room also has a lower and an upper end, where the margin ends.
+    if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
+    AddSides(outline, left, right, sides);
+    std::ranges::sort(sides, {}, [](const Side& side) { return side.leftY + side.rightY; });
+    return sides;
+}
+
 // Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
 // The outline must not cross itself.
 void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
@@ -149,16 +161,10 @@ void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin
     if (isOutside) rock = {rock.min - Vec2(margin, margin), rock.max + Vec2(margin, margin)};
 
     const std::vector<float> cuts = FindCuts(outline, rock, tile.picture.width);
-    std::vector<Side> sides;
     for (size_t i = 1; i < cuts.size(); ++i) {
         const float left = cuts[i - 1], right = cuts[i];
         if (right - left < kNoSlice) continue;
-        sides.clear();
-        // Rock around a room also has a lower and an upper end, where the margin ends.
-        if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
-        AddSides(outline, left, right, sides);
-        std::ranges::sort(sides, {}, [](const Side& side) { return side.leftY + side.rightY; });
-        // On the way up, rock begins at one side and ends at the next, air follows, and so on.
+        const std::vector<Side> sides = FindSides(outline, isOutside, rock, left, right);
         for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
             AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
     }

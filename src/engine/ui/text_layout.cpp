@@ -279,8 +279,8 @@ float TextLayout::WidestLine() const {
     return widest;
 }
 
-// Returns whether the letters must be drawn anew, at the size that they have on the screen now. While that changes from
-// frame to frame, as in a button that swells, they are stretched instead until they would look blurred.
+// Returns whether the letters need new pictures for their size on the screen. While that changes from frame to frame,
+// as in a button that swells, the old ones are stretched or shrunk instead, unless they would look blurred.
 bool TextLayout::MustChangeScale(float screenScale) const {
     const bool isFirstTime = scale == 0;
     const bool isChanging = !isFirstTime && screenScale != lastScreenScale_; // since the frame before
