@@ -88,8 +88,15 @@ void FindInputs(ProgramState& program) {
     program.firstPixel = glGetUniformLocation(program.handle, "firstPixel");
 }
 
+// Says from which texture units a program takes its two pictures. UsePaint binds them there.
+void SetTextureUnits(const ProgramState& program) {
+    glUseProgram(program.handle);
+    glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
+    glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
+}
+
 // Makes a program for the graphics card. All have the same vertex shader, and differ in how they colour pixels.
-void Link(ProgramState& program, const char* fragmentShader) {
+void MakeProgram(ProgramState& program, const char* fragmentShader) {
     GLuint vertex = Compile(GL_VERTEX_SHADER, {kVertexShader});
     GLuint fragment = Compile(GL_FRAGMENT_SHADER, {kHead, fragmentShader});
     program.handle = glCreateProgram();
@@ -100,10 +107,7 @@ void Link(ProgramState& program, const char* fragmentShader) {
     glDeleteShader(vertex);
     glDeleteShader(fragment);
     FindInputs(program);
-
-    glUseProgram(program.handle); // these two never change: the texture units of the pictures that it reads
-    glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
-    glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
+    SetTextureUnits(program);
 }
 
 void Bind(GLenum unit, Texture* texture) {
@@ -124,9 +128,8 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// The rows of a texture count from the top, those of the window from the bottom. So a shader is told which way is `up`
-// in what Target has chosen. `firstPixel` is where a texture of the whole screen has the first pixel that is drawn, and
-// `pixelSize` leads from there to the others.
+// Textures begin with their upper row, the window with its lower one. So a shader is told which way is up, and how it
+// gets from a pixel to the same one in the texture with the light: `pixelSize` for each, from `firstPixel` on.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {
@@ -214,7 +217,7 @@ static void MakeFullSizeSampler() {
 }
 
 void graphics::Start() {
-    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
+    for (size_t i = 0; i < programs.size(); ++i) MakeProgram(programs[i], kFragmentShaders[i]);
     for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
     MakeFullSizeSampler();
     glEnable(GL_BLEND);
@@ -244,18 +247,23 @@ void graphics::Clear(Color color) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
+static void DrawBatch(const Painter& painter, const Painter::Batch& batch) {
+    UsePaint(batch.paint);
+    Clip(batch.clip);
+    glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
+                        GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
+}
+
 // Draws all that the painter has collected.
 void graphics::Submit(const Painter& painter) {
     if (painter.indices.empty()) return;
     UseVertices(painter.vertices.data());
     for (const ProgramState& program : programs) SetView(program, painter.GetView());
     for (const Painter::Batch& batch : painter.batches) {
-        if (batch.copy) CopyPicture(*batch.copy, *batch.clip); // the clip says which part
-        if (!batch.indexCount) continue;
-        UsePaint(batch.paint);
-        Clip(batch.clip);
-        glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
-                            GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
+        if (batch.copy)
+            CopyPicture(*batch.copy, *batch.clip); // the clip says which part
+        else if (batch.indexCount > 0)
+            DrawBatch(painter, batch);
     }
     Clip(std::nullopt);
 }

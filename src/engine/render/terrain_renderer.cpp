@@ -378,6 +378,23 @@ struct TerrainRenderer::Picture {
     Vec3 position;
 
     Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
+    // Adds a line without any rock. Its two ends have pictures of their own.
+    void AddBareLine(const std::vector<Vec2>& line) {
+        const std::vector<Stretch> stretches = FindStretches(line, /*isClosed=*/false);
+        AddStrips(stretches, /*isBare=*/true);
+        Put(look->leftEnd.Get(), line.front());
+        Put(look->rightEnd.Get(), line.back());
+        AddGrowths(stretches);
+    }
+    // Adds rock and all that lies on its edges, from the back to the front.
+    void AddGround(std::vector<Vec2> outline, bool isRockOutside, float around) {
+        AddRock(outline, isRockOutside, around);
+        PutAirOnLeft(outline, isRockOutside); // where strips and plants need it
+        if (look->inkWidth > 0) Ink(outline, look->inkWidth, AddLayer(nullptr));
+        const std::vector<Stretch> stretches = FindStretches(outline, /*isClosed=*/true);
+        AddStrips(stretches, /*isBare=*/false);
+        AddGrowths(stretches);
+    }
     void AddRock(const std::vector<Vec2>& outline, bool isOutside, float around) {
         if (!look->fill) return;
         FillWithRock(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
@@ -470,30 +487,20 @@ static std::vector<Vec2> OutlineInWorld(const TerrainPath& path) {
     return outline;
 }
 
-// Puts the picture together anew, from the back to the front. Only a bare line has no rock.
+// Puts the picture together anew, and notes what it shows, by which Prepare knows when it is out of date.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
     picture_->look = &look;
     picture_->builds = path->builds;
     picture_->position = Position();
-    std::vector<Vec2> outline = OutlineInWorld(*path);
+    const std::vector<Vec2> outline = OutlineInWorld(*path);
     if (outline.size() < 2) return;
-
-    const bool isBareLine = path->fill == TerrainFill::None;
-    if (!isBareLine) {
-        const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
-        picture_->AddRock(outline, isOutside, margin);
-        PutAirOnLeft(outline, isOutside); // where strips and plants need it
-        if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
-    }
-    const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);
-    picture_->AddStrips(stretches, isBareLine);
-    if (isBareLine) {
-        picture_->Put(look.leftEnd.Get(), outline.front());
-        picture_->Put(look.rightEnd.Get(), outline.back());
-    }
-    picture_->AddGrowths(stretches);
+    const bool isRockOutside = path->fill == TerrainFill::InvertedClosed; // around a room
+    if (path->fill == TerrainFill::None)
+        picture_->AddBareLine(outline);
+    else
+        picture_->AddGround(outline, isRockOutside, margin);
 }
 
 // Puts the picture together if something that it shows has changed. Returns false when there is no path to show.

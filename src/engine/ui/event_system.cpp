@@ -50,15 +50,11 @@ void ScrollWidgetAt(Vec2 position, float notches) {
     Tell<ScrollHandler>(widget, "Scrolled", [&](ScrollHandler& handler) { handler.Scrolled(notches); });
 }
 
-// The mouse acts for the player who has it, and for everybody while nobody has.
-bool IsMouseOfSomebodyElse(const std::vector<int>& listenedTo) {
-    bool isTaken = false;
-    for (int i = 0; i < 2; ++i) {
-        if (!Input::Player(i).HasMouse()) continue;
-        if (std::ranges::count(listenedTo, i) > 0) return false;
-        isTaken = true;
-    }
-    return isTaken;
+// A menu follows the mouse of its own players. While nobody has the mouse, it acts for everybody.
+bool IsMouseOfSomebodyElse(const std::vector<int>& playersOfMenu) {
+    const auto hasMouse = [](int player) { return Input::Player(player).HasMouse(); };
+    const bool isTaken = hasMouse(0) || hasMouse(1);
+    return isTaken && std::ranges::none_of(playersOfMenu, hasMouse);
 }
 
 // Of several players who steer a menu at once, the one counts who pushes farthest.

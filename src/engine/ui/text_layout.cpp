@@ -222,6 +222,13 @@ void TextLayout::Read(std::string_view text, const Font& font, const std::string
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
+// Adds up all marks from the first one to before the end.
+float TextLayout::WidthBetween(size_t first, size_t end) const {
+    float width = 0;
+    for (size_t i = first; i < end; ++i) width += WidthOf(marks[i]);
+    return width;
+}
+
 // Ends each line at the last place that allows it. A word that is wider than a line is cut in two.
 void TextLayout::BreakIntoLines(float width) {
     lines.clear();
@@ -232,22 +239,23 @@ void TextLayout::BreakIntoLines(float width) {
     const auto endLineBefore = [&](size_t next) {
         lines.push_back({lineStart, next});
         lineStart = lastBreak = next;
-        lineWidth = 0;
     };
     for (size_t i = 0; i < marks.size(); ++i) {
         lineWidth += WidthOf(marks[i]);
-        // Blanks may stand beyond the edge.
-        const bool isTooWide = lineWidth > width + kSlack && !IsBlank(marks[i]) && i > lineStart;
-        if (isTooWide) {
+        const bool sticksOut = lineWidth > width + kSlack && !IsBlank(marks[i]); // blanks may
+        const bool isAlone = i == lineStart;                                     // then no break would help
+        if (sticksOut && !isAlone) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
-            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += WidthOf(marks[moved]); // to the next line
+            lineWidth = WidthBetween(lineStart, i + 1); // of what moves to the next line
         }
-        if (marks[i].character == '\n')
+        if (marks[i].character == '\n') {
             endLineBefore(i + 1);
-        else if (MayBreakAfter(marks, i))
+            lineWidth = 0;
+        } else if (MayBreakAfter(marks, i)) {
             lastBreak = i + 1;
+        }
     }
     if (!marks.empty()) endLineBefore(marks.size()); // after a line break this one is empty
     for (Line& line : lines) Measure(line);

@@ -14,7 +14,8 @@ void SurviveErrorsOfX() {
     XSetIOErrorHandler([](Display*) { return 0; });
 }
 
-// The game still has progress to write when the display goes. It ends by itself.
+// When the display goes, X11 would end the program at once. But the game still has progress to write before it
+// ends.
 void SurviveEndOfX(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
