@@ -19,6 +19,13 @@ Rect PartOfTexture(const Rect& uv, Vec2 lowerLeft, Vec2 upperRight) {
             uv.width * (upperRight.x - lowerLeft.x), uv.height * (upperRight.y - lowerLeft.y)};
 }
 
+// Returns where a rectangle in the world lies in the picture, in pixels.
+Rect ToPixels(const Rect& area, float depth, const View& view) {
+    const Vec2 size{float(view.width), float(view.height)};
+    const Vec2 from = view.ToViewport({area.Min(), depth}) * size, to = view.ToViewport({area.Max(), depth}) * size;
+    return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
 // Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a
 // shader of their own: the other looks differ in the colours of their corners, so they share batches.
 Painter::Paint PaintFor(Texture* texture, const Material* material) {
@@ -118,15 +125,14 @@ bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* materia
     return sprite.isOpaque && color.a >= 1 && !mayMaterialBeClear;
 }
 
-// From now on only what lies in this rectangle is drawn. The card counts it in pixels, also where it lies in the world.
+// From now on only what lies in this rectangle is drawn. On the screen it is given in pixels, and else as it lies in
+// the world at this depth.
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
     canExtendBatch_ = false;
-    nextBatch_.clip = clip;
-    const bool isInPixels = isScreen_; // else in world units
-    if (!clip || isInPixels) return;
-    const Vec2 size{float(view_.width), float(view_.height)};
-    const Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
-    nextBatch_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
+    if (clip && !isScreen_)
+        nextBatch_.clip = ToPixels(*clip, depth, view_);
+    else
+        nextBatch_.clip = clip;
 }
 
 const Rect& Painter::Visible(float depth) {

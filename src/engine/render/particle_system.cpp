@@ -159,7 +159,7 @@ void ParticleSystem::LateUpdate() {
     if (!Time::IsPaused()) Run(Time::Delta());
 }
 
-// Moves the particles and gives off new ones. In a loop one round follows the other.
+// Moves the particles and gives off new ones. Without a loop that ends after the first round.
 void ParticleSystem::Run(float seconds) {
     Move(seconds);
     const float roundEnd = std::max(duration, 0.01f);

@@ -103,7 +103,7 @@ ByName<Sprite> sprites;
 ByName<Atlas> atlases;
 int bundlesSeen = -1;          // Bundles::TimesOpened() when the atlases were last read
 int quarters = 4;              // of the drawn width and height
-int patience = 0;              // a picture may be taken while the game is patient anyway
+int waitingCallers = 0;        // more than one when a picture is taken while the game waits anyway
 int asked = 0;                 // atlases so far
 bool isPictureMissing = false; // a sprite was drawn without its picture
 Ref<Texture> checkers;
@@ -184,8 +184,8 @@ void PrepareSending(Atlas& atlas) {
     atlas.state = Atlas::Uploading;
 }
 
-// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them
-// yet, they are read now.
+// Takes over the pixels that have been read, so that they can be sent to the graphics card. If a worker is
+// still reading them, this waits for it. If nobody has begun, they are read now.
 void TakePixels(Atlas& atlas) {
     const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
     atlas.reading = nullptr;
@@ -353,8 +353,7 @@ static Texture* Checkers() {
 
 // Loads an atlas that somebody wants to draw: at once if he waits for it, and else before all others.
 static void HurryLoading(Atlas& atlas) {
-    const bool isWaitedFor = patience > 0;
-    if (isWaitedFor) LoadNow(atlas);
+    if (waitingCallers > 0) LoadNow(atlas);
     if (atlas.state == Atlas::Out) Enqueue(atlas);
     if (atlas.state == Atlas::Waiting) MoveToFront(atlas);
 }
@@ -456,7 +455,7 @@ void Atlases::ForgetMissed() {
 }
 
 void Atlases::SetPatient(bool patient) {
-    patience += patient ? 1 : -1;
+    waitingCallers += patient ? 1 : -1;
 }
 
 // Called when the engine stops, and no worker reads any more.
@@ -469,5 +468,5 @@ void Atlases::Clear() {
     atlases.clear();
     bundlesSeen = -1;
     quarters = 4; // the full size
-    patience = 0;
+    waitingCallers = 0;
 }

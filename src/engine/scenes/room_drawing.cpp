@@ -593,6 +593,17 @@ std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
     return joints;
 }
 
+// Returns a drawing of one piece alone, with all rock on which its spikes may stand: the room's own, and other pieces.
+Grid DrawWithRock(const Grid& grid, char letter, char sign, const std::map<char, char>& signs) {
+    return Redrawn(grid, [&](int x, int y) {
+        const char drawn = grid.At(x, y);
+        if (drawn == letter) return sign;
+        const auto otherPiece = signs.find(drawn);
+        const bool isOtherRock = otherPiece != signs.end() && otherPiece->second == '#';
+        return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
+    });
+}
+
 // Reads the ground that a letter stands for: rock, floors or spikes, as its sign says. `signs` has those of all such
 // letters.
 RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& signs) {
@@ -601,17 +612,9 @@ RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std
     if (isRock) {
         piece.islands = DrawBlocks(grid, letter, sign);
         piece.joints = ReadJoints(grid, letter);
-        return piece;
+    } else {
+        ReadStrips(DrawWithRock(grid, letter, sign, signs), piece);
     }
-    // A drawing of this piece alone, with the rock on which its spikes may stand: the room's own, and other pieces.
-    const Grid pieceAndRock = Redrawn(grid, [&](int x, int y) {
-        const char drawn = grid.At(x, y);
-        if (drawn == letter) return sign;
-        const auto otherPiece = signs.find(drawn);
-        const bool isOtherRock = otherPiece != signs.end() && otherPiece->second == '#';
-        return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
-    });
-    ReadStrips(pieceAndRock, piece);
     return piece;
 }
 
