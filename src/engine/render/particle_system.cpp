@@ -1,5 +1,6 @@
 #include "engine/render/particle_system.h"
 
+#include "engine/scratch.h"
 #include "engine/time.h"
 
 COMPONENT(ParticleSystem)
@@ -96,14 +97,12 @@ void DrawSquare(Painter& painter, const Placement& placement, Color color, const
     painter.Quad({middle - x - y, middle - x + y, middle + x + y, middle + x - y}, color);
 }
 
-std::vector<Ref<ParticleSystem>> systemsFound; // kept, because some ask every frame
-
 // Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is
-// left out. The call must not lead here again, where the list would change under it.
+// left out.
 template <class Call> void ForEachSystem(const ParticleSystem& system, bool withChildren, Call call) {
-    systemsFound.clear();
-    system.Object().CollectBelow(systemsFound, kInactiveToo);
-    for (const Ref<ParticleSystem>& each : systemsFound)
+    Scratch<Ref<ParticleSystem>> found;
+    system.Object().CollectBelow(found, kInactiveToo);
+    for (const Ref<ParticleSystem>& each : found)
         if (withChildren || each == &system) call(*each);
 }
 }
