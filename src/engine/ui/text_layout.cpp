@@ -309,7 +309,7 @@ void TextLayout::DrawAt(float screenScale, float outline) {
     patches.clear();
     if (outline > 0) AddPatches(outline); // all outlines lie below all letters
     outlineCount = patches.size();
-    AddPatches(0);
+    AddPatches(/*outline=*/0);
 }
 
 // Adds the pictures of all letters to `patches`, or with `outline`, a part of their size, those of their outlines.
