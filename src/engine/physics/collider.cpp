@@ -45,7 +45,8 @@ void Collider::Apply() {
 const Shape& Collider::ShapeNow() const {
     if (!state_) state_ = std::make_unique<State>();
     if (state_->isLive) {
-        PhysicsWorld::current->BringUpToDate(*this);
+        PhysicsWorld::current->NoticeWrittenFields(*this);
+        PhysicsWorld::current->BringUpToDate();
     } else {
         Build(state_->shape);
         state_->shape.Finish();

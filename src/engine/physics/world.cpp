@@ -18,6 +18,12 @@ Vec2 Turn(Vec2 v, float radians) {
     return {v.x * c - v.y * s, v.x * s + v.y * c};
 }
 
+// Adds a collider or body to the list of live ones, and lets it know its place there.
+template <class T> void List(std::vector<T*>& live, T& added) {
+    PhysicsWorld::StateOf(added).listed = live.size();
+    live.push_back(&added);
+}
+
 // Takes a collider or body from the list of live ones. The last one gets its place, so that the others keep theirs.
 template <class T> void Unlist(std::vector<T*>& live, const T& gone) {
     const size_t place = PhysicsWorld::StateOf(gone).listed;
@@ -124,10 +130,9 @@ void PhysicsWorld::Add(Collider& collider) {
     state.isBodyKnown = false; // it may have got another parent while it was off
     state.wasTrigger = collider.isTrigger;
     ++state.lives; // so that what it touches counts as touched anew
-    state.listed = live_.size();
-    live_.push_back(&collider);
+    List(live_, collider);
     WatchMoves(collider.Object());
-    RebuildLater(collider);
+    RebuildLater(collider); // which finds its body, and enters it where queries look
 }
 
 // A collider was switched off or destroyed. Those that touched it are told only when no query finds it any more.
@@ -158,8 +163,7 @@ void PhysicsWorld::Add(Body& body) {
     if (!body.state_) body.state_ = std::make_unique<Body::State>();
     Body::State& state = *body.state_;
     state.isLive = true;
-    state.listed = bodies_.size();
-    bodies_.push_back(&body);
+    List(bodies_, body);
     const Placement& world = body.Object().World();
     state.position = world.position;
     state.rotation = world.rotation;
@@ -175,12 +179,9 @@ void PhysicsWorld::Add(Body& body) {
     });
 }
 
-// A body was switched off or destroyed. Its colliders look for another one above it.
-void PhysicsWorld::Remove(Body& body) {
+// Takes a body from its colliders. They look for another one above it, on which new fixtures can hang.
+void PhysicsWorld::ReleaseColliders(Body& body) {
     Body::State& state = StateOf(body);
-    if (!state.isLive) return;
-    state.isLive = false;
-    Unlist(bodies_, body);
     for (Collider* collider : state.colliders) {
         DropFixtures(*collider);
         collider->state_->body = nullptr;
@@ -188,11 +189,19 @@ void PhysicsWorld::Remove(Body& body) {
         RebuildLater(*collider);
     }
     state.colliders.clear();
+}
+
+// A body was switched off or destroyed. Should it come back, it stands still.
+void PhysicsWorld::Remove(Body& body) {
+    Body::State& state = StateOf(body);
+    if (!state.isLive) return;
+    state.isLive = false;
+    Unlist(bodies_, body);
+    ReleaseColliders(body); // before its counterpart goes, on which their fixtures hang
     if (state.solved) world_.DestroyBody(state.solved);
     state.solved = nullptr;
     state.isWeighed = false;
     state.waitingTorque = 0;
-    // Should it come back, it stands still.
     body.velocity = {};
     body.angularVelocity = 0;
 }
@@ -236,12 +245,12 @@ void PhysicsWorld::NoticeMovedObjects() {
     }
 }
 
-// Also follows what the game has just written to this live collider. Fields of others are looked at in the next step.
-void PhysicsWorld::BringUpToDate(const Collider& live) {
+// The game writes a collider's fields without telling the physics, which looks for that once in each step. Whoever
+// needs a live collider's shape before then calls this first.
+void PhysicsWorld::NoticeWrittenFields(const Collider& live) {
     const Collider::State& state = StateOf(live);
     const bool wereFieldsWritten = state.stamp != live.Stamp();
     if (wereFieldsWritten) RebuildLater(*live_[state.listed]); // the same collider, but not const
-    BringUpToDate();
 }
 
 // Works out anew all that the physics knows of a collider. Its body comes first, because it says whether the collider
@@ -294,8 +303,8 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     const bool isByEdges = !isSwept && state.IsLong();
     const size_t count = isByEdges ? state.shape.EdgeCount() : 1;
     b2DynamicTree& tree = trees[size_t(state.layer)];
-    const bool isInTree = state.tree == &tree && state.proxies.size() == count;
-    if (isInTree) {
+    const bool canKeepProxies = state.tree == &tree && state.proxies.size() == count;
+    if (canKeepProxies) {
         MoveInTree(collider);
     } else {
         TakeFromTree(collider);

@@ -98,7 +98,7 @@ public:
     void FilterChanged(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it
-    void BringUpToDate(const Collider& asked);
+    void NoticeWrittenFields(const Collider& live);
     void Step(float seconds);
 
     // Calls `visit(const b2DynamicTree&)` for the tree of each of these layers. Walls come first: they end most rays.
@@ -188,6 +188,7 @@ private:
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
+    void ReleaseColliders(Body& body);
     void NoticeMovedObjects();
     void Rebuild(Collider& collider);
     void JoinBody(Collider& collider);

@@ -25,29 +25,46 @@ std::string Halve(std::string_view pixels, int width, int height) {
     return half;
 }
 
+// Returns four times the mixture, which stays a whole number that way.
 int MixQuarters(int first, int second, int quartersOfSecond) {
     return first * (4 - quartersOfSecond) + second * quartersOfSecond;
 }
 
-// Makes three pixels of every four, in both directions. They take 3/4 and 1/4, 1/2 and 1/2, 1/4 and 3/4 of neighbours.
-std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
+// Two neighbours in a row or column, of which a new pixel is mixed.
+struct Neighbours {
+    size_t first;
+    int quartersOfSecond;
+};
+
+// Three pixels take the place of every four. The first one is mostly the first old one, the middle one half of the two
+// in the middle, and the last one mostly the last.
+Neighbours FindNeighbours(int newPixel) {
+    const int group = newPixel / 3, inGroup = newPixel % 3;
+    return {size_t(group * 4 + inGroup), inGroup + 1};
+}
+
+// Returns the picture with three quarters of its width and height.
+std::string ShrinkToThreeQuarters(std::string_view pixels, int width, int height) {
     const int newWidth = width / 4 * 3, newHeight = height / 4 * 3;
     std::string smaller(size_t(newWidth) * size_t(newHeight) * 4, 0);
     const size_t bytesInRow = size_t(width) * 4;
     char* to = smaller.data();
-    for (int y = 0; y < newHeight; ++y)
+    for (int y = 0; y < newHeight; ++y) {
+        const Neighbours rows = FindNeighbours(y);
         for (int x = 0; x < newWidth; ++x) {
-            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3); // the first of the two old ones
-            const int ofRight = x % 3 + 1, ofLower = y % 3 + 1;             // quarters that the second one gives
-            const auto* upper = reinterpret_cast<const uint8_t*>(pixels.data()) + top * bytesInRow + left * 4;
+            const Neighbours columns = FindNeighbours(x);
+            const auto* upper =
+                reinterpret_cast<const uint8_t*>(pixels.data()) + rows.first * bytesInRow + columns.first * 4;
             const auto* lower = upper + bytesInRow;
             for (int color = 0; color < 4; ++color) {
-                const int above = MixQuarters(upper[color], upper[color + 4], ofRight);
-                const int below = MixQuarters(lower[color], lower[color + 4], ofRight);
-                *to = char((MixQuarters(above, below, ofLower) + 8) / 16);
+                const int above = MixQuarters(upper[color], upper[color + 4], columns.quartersOfSecond);
+                const int below = MixQuarters(lower[color], lower[color + 4], columns.quartersOfSecond);
+                const int sixteenths = MixQuarters(above, below, rows.quartersOfSecond);
+                *to = char((sixteenths + 8) / 16); // rounded
                 ++to;
             }
         }
+    }
     return smaller;
 }
 
@@ -68,7 +85,8 @@ std::string_view Text(const std::vector<uint8_t>& bytes) {
 
 // Bundles hold no such size, so it is made from the full one.
 AtlasFile::Pixels MakeThreeQuarters(std::string_view full, int width, int height) {
-    AtlasFile::Pixels pixels{width / 4 * 3, height / 4 * 3, AtlasFile::kSizes, TakeThreeQuarters(full, width, height)};
+    AtlasFile::Pixels pixels{width / 4 * 3, height / 4 * 3, AtlasFile::kSizes,
+                             ShrinkToThreeQuarters(full, width, height)};
     AddHalves(pixels.bytes, pixels.width, pixels.height, pixels.levels);
     return pixels;
 }

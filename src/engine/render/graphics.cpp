@@ -16,26 +16,27 @@ uniform vec2 turn;  // cosine and sine of the view's rotation
 uniform vec2 scale; // 1 / half of what is seen
 uniform float up;   // 1, or -1 for a texture, which has its first row on top
 in vec3 position; in vec2 uv; in vec4 color; in vec4 glow;
-out vec2 at; out vec4 tint; out vec4 light;
+out vec2 inPicture; out vec4 tint; out vec4 addedLight;
 void main() {
     vec3 fromEye = position - eye;
+    // Turned back by the view's rotation.
     vec2 turned = vec2(fromEye.x * turn.x + fromEye.y * turn.y, fromEye.y * turn.x - fromEye.x * turn.y);
     float distance = isPerspective ? fromEye.z : 1.0; // what is farther away gets smaller: the card divides by it
     gl_Position = vec4(turned * scale * vec2(1.0, up), 0.0, distance);
-    at = uv; tint = color; light = glow;
+    inPicture = uv; tint = color; addedLight = glow;
 })";
 constexpr const char* kHead = R"(#version 300 es
 precision highp float; // a processor that draws by itself has no half precision, and imitates it at twice the time
 uniform sampler2D picture; uniform sampler2D second;
 uniform vec2 pixelSize; uniform vec2 firstPixel; // in a texture of the whole screen
-in vec2 at; in vec4 tint; in vec4 light;
+in vec2 inPicture; in vec4 tint; in vec4 addedLight;
 out vec4 result;
 const float kSharper = -0.5; // a half-way step towards the next larger size of a picture keeps thin ink lines crisp
 )";
 constexpr const char* kFragmentShaders[] = {
-    "void main() { vec4 c = texture(picture, at, kSharper); result = c * tint + light * c.a; }",
+    "void main() { vec4 c = texture(picture, inPicture, kSharper); result = c * tint + addedLight * c.a; }",
     R"(void main() {
-        vec4 c = texture(picture, at, kSharper) * tint;
+        vec4 c = texture(picture, inPicture, kSharper) * tint;
         vec3 bright = texture(second, gl_FragCoord.xy * pixelSize + firstPixel).rgb;
         const float day = 120.0 / 255.0;
         // A lamp only fills what a colour lacks of being bright, so no number of them bleaches it, and ink stays black.
@@ -44,8 +45,8 @@ constexpr const char* kFragmentShaders[] = {
         result = vec4(c.rgb * min(bright / day, 1.0) * (1.0 + lamps * lacking), c.a);
     })",
     R"(void main() {
-        vec4 push = texture(second, at);
-        result = texture(picture, at + (push.rg - 0.5 * push.a) * vec2(0.1, -0.1)) * tint;
+        vec4 push = texture(second, inPicture);
+        result = texture(picture, inPicture + (push.rg - 0.5 * push.a) * vec2(0.1, -0.1)) * tint;
     })",
 };
 enum Program { kPlain, kLit, kDistorted };
@@ -87,8 +88,15 @@ void FindInputs(ProgramState& program) {
     program.firstPixel = glGetUniformLocation(program.handle, "firstPixel");
 }
 
+// Says from which texture units a program takes its two pictures. UsePaint binds them there.
+void SetTextureUnits(const ProgramState& program) {
+    glUseProgram(program.handle);
+    glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
+    glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
+}
+
 // Makes a program for the graphics card. All have the same vertex shader, and differ in how they colour pixels.
-void Link(ProgramState& program, const char* fragmentShader) {
+void MakeProgram(ProgramState& program, const char* fragmentShader) {
     GLuint vertex = Compile(GL_VERTEX_SHADER, {kVertexShader});
     GLuint fragment = Compile(GL_FRAGMENT_SHADER, {kHead, fragmentShader});
     program.handle = glCreateProgram();
@@ -99,10 +107,7 @@ void Link(ProgramState& program, const char* fragmentShader) {
     glDeleteShader(vertex);
     glDeleteShader(fragment);
     FindInputs(program);
-
-    glUseProgram(program.handle); // these two never change: the texture units of the pictures that it reads
-    glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
-    glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
+    SetTextureUnits(program);
 }
 
 void Bind(GLenum unit, Texture* texture) {
@@ -123,7 +128,8 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader how the rows lie in what Target has chosen: from the top in a texture, from the bottom in the window.
+// Textures begin with their upper row, the window with its lower one. So a shader is told which way is up, and how it
+// gets from a pixel to the same one in the texture with the light: `pixelSize` for each, from `firstPixel` on.
 void SetRows(const ProgramState& program) {
     const float pixelWidth = 1 / float(targetWidth), pixelHeight = 1 / float(targetHeight);
     if (intoTexture) {
@@ -167,6 +173,16 @@ void UsePaint(const Painter::Paint& paint) {
         glEnable(GL_BLEND);
 }
 
+// Returns the row that a texture has at this height of the picture. Its rows count from the top.
+int RowInTexture(int height) {
+    return targetHeight - height;
+}
+
+// Returns the row at this height in what is drawn into. The rows of the window count from the bottom.
+int RowInTarget(int height) {
+    return intoTexture ? RowInTexture(height) : height;
+}
+
 // From now on nothing is drawn outside of this part of the picture, which is in pixels from the bottom left.
 void Clip(const std::optional<Rect>& clip) {
     if (!clip) {
@@ -174,22 +190,19 @@ void Clip(const std::optional<Rect>& clip) {
         return;
     }
     const int left = Round(clip->x), right = Round(clip->Max().x), low = Round(clip->y), high = Round(clip->Max().y);
-    const int firstRow = intoTexture ? targetHeight - high : low; // a texture begins at the top
+    const int firstRow = intoTexture ? RowInTexture(high) : low;
     glEnable(GL_SCISSOR_TEST);
     glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
-// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture. The rows of a
-// texture count from the top, those of the window from the bottom.
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
 void CopyPicture(RenderTexture& into, const Rect& part) {
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const int topInTexture = targetHeight - high, bottomInTexture = targetHeight - low;
-    const int top = intoTexture ? topInTexture : high, bottom = intoTexture ? bottomInTexture : low;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
     Clip(std::nullopt); // or it would cut the copy off; whatever is drawn next has its own
-    glBlitFramebuffer(left, top, right, bottom, left, topInTexture, right, bottomInTexture, GL_COLOR_BUFFER_BIT,
-                      GL_NEAREST);
+    glBlitFramebuffer(left, RowInTarget(high), right, RowInTarget(low), left, RowInTexture(high), right,
+                      RowInTexture(low), GL_COLOR_BUFFER_BIT, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }
 }
@@ -204,7 +217,7 @@ static void MakeFullSizeSampler() {
 }
 
 void graphics::Start() {
-    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
+    for (size_t i = 0; i < programs.size(); ++i) MakeProgram(programs[i], kFragmentShaders[i]);
     for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
     MakeFullSizeSampler();
     glEnable(GL_BLEND);
@@ -234,18 +247,23 @@ void graphics::Clear(Color color) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
+static void DrawBatch(const Painter& painter, const Painter::Batch& batch) {
+    UsePaint(batch.paint);
+    Clip(batch.clip);
+    glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
+                        GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
+}
+
 // Draws all that the painter has collected.
 void graphics::Submit(const Painter& painter) {
     if (painter.indices.empty()) return;
     UseVertices(painter.vertices.data());
     for (const ProgramState& program : programs) SetView(program, painter.GetView());
     for (const Painter::Batch& batch : painter.batches) {
-        if (batch.copy) CopyPicture(*batch.copy, *batch.clip); // the clip says which part
-        if (!batch.indexCount) continue;
-        UsePaint(batch.paint);
-        Clip(batch.clip);
-        glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
-                            GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
+        if (batch.copy)
+            CopyPicture(*batch.copy, *batch.clip); // the clip says which part
+        else if (batch.indexCount > 0)
+            DrawBatch(painter, batch);
     }
     Clip(std::nullopt);
 }

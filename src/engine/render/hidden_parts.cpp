@@ -46,18 +46,18 @@ bool HiddenParts::IsHidden(uint32_t place, const Area& area, float depth) {
     return true;
 }
 
-// Cuts an area into strips that leave out what is hidden. A small one stays whole.
+// Cuts an area into strips that leave out what is hidden. A small one stays whole. The strips last until the next call.
 std::span<const HiddenParts::Area> HiddenParts::Seen(uint32_t place, const Area& area, float depth) {
     strips_.clear();
-    if (IsHidden(place, area, depth)) return {};
-    LookAt(depth); // IsHidden leaves that out while nothing is hidden
+    if (IsHidden(place, area, depth)) return strips_;
+    LookAt(depth); // which SquaresOf needs
     const Squares squares = SquaresOf(area);
     const int count = (squares.right - squares.left + 1) * (squares.high - squares.low + 1);
-    if (isEmpty_ || count < kWorthCutting) {
+    const bool staysWhole = isEmpty_ || count < kWorthCutting;
+    if (staysWhole)
         strips_.push_back(area);
-        return strips_;
-    }
-    for (int row = squares.low; row <= squares.high; ++row) AddSeenStrips(place, area, squares, row);
+    else
+        for (int row = squares.low; row <= squares.high; ++row) AddSeenStrips(place, area, squares, row);
     return strips_;
 }
 

@@ -19,6 +19,13 @@ Rect PartOfTexture(const Rect& uv, Vec2 lowerLeft, Vec2 upperRight) {
             uv.width * (upperRight.x - lowerLeft.x), uv.height * (upperRight.y - lowerLeft.y)};
 }
 
+// Returns where a rectangle in the world lies in the picture, in pixels.
+Rect ToPixels(const Rect& area, float depth, const View& view) {
+    const Vec2 size{float(view.width), float(view.height)};
+    const Vec2 from = view.ToViewport({area.Min(), depth}) * size, to = view.ToViewport({area.Max(), depth}) * size;
+    return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
 // Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a
 // shader of their own: the other looks differ in the colours of their corners, so they share batches.
 Painter::Paint PaintFor(Texture* texture, const Material* material) {
@@ -118,15 +125,14 @@ bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* materia
     return sprite.isOpaque && color.a >= 1 && !mayMaterialBeClear;
 }
 
-// From now on only what lies in this rectangle is drawn. The card counts it in pixels, also where it lies in the world.
+// From now on only what lies in this rectangle is drawn. On the screen it is given in pixels, and else as it lies in
+// the world at this depth.
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
     canExtendBatch_ = false;
-    nextBatch_.clip = clip;
-    const bool isInPixels = isScreen_; // else in world units
-    if (!clip || isInPixels) return;
-    const Vec2 size{float(view_.width), float(view_.height)};
-    const Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
-    nextBatch_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
+    if (clip && !isScreen_)
+        nextBatch_.clip = ToPixels(*clip, depth, view_);
+    else
+        nextBatch_.clip = clip;
 }
 
 const Rect& Painter::Visible(float depth) {
@@ -211,22 +217,26 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture. `from` is its lower left corner and `to` its upper right one as it was
-// painted, so in a mirrored picture `from` lies on the right.
-void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
-    const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
-                                 {std::max(from.x, to.x), std::max(from.y, to.y)}};
-    const bool isMirrored = to.x < from.x, isUpsideDown = to.y < from.y;
-    const auto inPicture = [&](Vec2 at) { // from 0 to 1
-        return Vec2{(at.x - from.x) / (to.x - from.x), (at.y - from.y) / (to.y - from.y)};
+// Draws what can be seen of an upright picture, strip by strip. The corners are named as it was painted: in a mirrored
+// picture the lower left one lies on the right.
+void Painter::SeenQuad(Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv) {
+    const bool isMirrored = upperRight.x < lowerLeft.x, isUpsideDown = upperRight.y < lowerLeft.y;
+    const auto swapIfTurned = [&](Vec2& a, Vec2& b) { // turns corners as painted into those on the screen, and back
+        if (isMirrored) std::swap(a.x, b.x);
+        if (isUpsideDown) std::swap(a.y, b.y);
     };
-    const float depth = from.z;
-    for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, depth)) {
-        Vec2 start = strip.min, end = strip.max; // its corners as they were painted, too
-        if (isMirrored) std::swap(start.x, end.x);
-        if (isUpsideDown) std::swap(start.y, end.y);
-        Quad({Vec3(start, depth), Vec3(start.x, end.y, depth), Vec3(end, depth), Vec3(end.x, start.y, depth)}, color,
-             PartOfTexture(uv, inPicture(start), inPicture(end)));
+    const auto inPicture = [&](Vec2 at) { // from 0 to 1
+        return Vec2{(at.x - lowerLeft.x) / (upperRight.x - lowerLeft.x),
+                    (at.y - lowerLeft.y) / (upperRight.y - lowerLeft.y)};
+    };
+    const float depth = lowerLeft.z;
+    Vec2 min(lowerLeft), max(upperRight);
+    swapIfTurned(min, max);
+    for (const HiddenParts::Area& strip : hidden_.Seen(place_, {min, max}, depth)) {
+        Vec2 from = strip.min, to = strip.max;
+        swapIfTurned(from, to);
+        Quad({Vec3(from, depth), Vec3(from.x, to.y, depth), Vec3(to, depth), Vec3(to.x, from.y, depth)}, color,
+             PartOfTexture(uv, inPicture(from), inPicture(to)));
     }
 }
 

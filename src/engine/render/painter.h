@@ -92,7 +92,7 @@ public:
 private:
     void SetLook(const Material* material);
     struct Outline;
-    void SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv);
+    void SeenQuad(Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv);
     void DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Color color, const Rect& uv);
     void DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color);
 

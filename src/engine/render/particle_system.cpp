@@ -1,5 +1,6 @@
 #include "engine/render/particle_system.h"
 
+#include "engine/scratch.h"
 #include "engine/time.h"
 
 COMPONENT(ParticleSystem)
@@ -82,7 +83,7 @@ Placement PlacementOf(const Particle& particle, const ParticleSystem& system, fl
 }
 
 // Returns a placement that was given as seen from an object as it is in the world.
-Placement MovedWith(const Placement& object, const Placement& inObject) {
+Placement PlacementInWorld(const Placement& object, const Placement& inObject) {
     Placement placement;
     placement.position = object.ToWorld(inObject.position);
     placement.xAxis = object.xAxis * inObject.xAxis.x + object.yAxis * inObject.xAxis.y;
@@ -96,14 +97,12 @@ void DrawSquare(Painter& painter, const Placement& placement, Color color, const
     painter.Quad({middle - x - y, middle - x + y, middle + x + y, middle + x - y}, color);
 }
 
-std::vector<Ref<ParticleSystem>> systemsFound; // kept, because some ask every frame
-
 // Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is
-// left out. The call must not lead here again, where the list would change under it.
+// left out.
 template <class Call> void ForEachSystem(const ParticleSystem& system, bool withChildren, Call call) {
-    systemsFound.clear();
-    system.Object().CollectBelow(systemsFound, kInactiveToo);
-    for (const Ref<ParticleSystem>& each : systemsFound)
+    Scratch<Ref<ParticleSystem>> found;
+    system.Object().CollectBelow(found, kInactiveToo);
+    for (const Ref<ParticleSystem>& each : found)
         if (withChildren || each == &system) call(*each);
 }
 }
@@ -159,7 +158,7 @@ void ParticleSystem::LateUpdate() {
     if (!Time::IsPaused()) Run(Time::Delta());
 }
 
-// Moves the particles and gives off new ones. In a loop one round follows the other.
+// Moves the particles and gives off new ones. Without a loop that ends after the first round.
 void ParticleSystem::Run(float seconds) {
     Move(seconds);
     const float roundEnd = std::max(duration, 0.01f);
@@ -221,7 +220,7 @@ void ParticleSystem::Draw(Painter& painter) {
         const float partOfLife = particle.age / particle.lifetime;
         const Color color = particle.color * OverLife(colorOverLife, partOfLife, Color());
         Placement placement = PlacementOf(particle, *this, partOfLife);
-        if (!inWorld) placement = MovedWith(own, placement);
+        if (!inWorld) placement = PlacementInWorld(own, placement);
         if (particle.sprite)
             painter.Draw(*particle.sprite, placement, color, material.Get());
         else

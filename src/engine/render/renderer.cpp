@@ -25,13 +25,13 @@ constexpr Color kBlack{0, 0, 0, 1};
 SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs
 SDL_GLContext context = nullptr;
 SDL_Cursor* cursor = nullptr;
-bool hasWindow = false, isUnable = false;
+bool hasWindow = false, hasFailedToOpen = false;
 int screenWidth = 1280, screenHeight = 720;
 std::chrono::steady_clock::duration shortestFrame{}, shortestVsyncFrame{};
 bool isVsync = false;
 int frameLimit = 0; // a second; 0: none
 float workTime = 0;
-bool isHeldBack = false; // the last frame wasn't shown
+bool waitsForPictures = false; // the last frame wasn't shown, because pictures were missing in it
 int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
 std::chrono::steady_clock::time_point limitCountsFrom;
@@ -106,20 +106,24 @@ void CollectScreen() {
         if (sorted[place].drawable->IsOnScreen()) Collect(place);
 }
 
-// Opens what this machine draws with, when it is first needed. Returns false when it can't draw at all.
-bool MakeContext() {
-    if (context) return true;
-    if (isUnable) return false;
+// Opens the game's window, or a hidden one for pictures to save, with what the graphics card needs to draw there.
+void OpenContext() {
     const GlWindow made = OpenGlWindow(screenWidth, screenHeight, hasWindow);
     window = made.window;
     context = made.context;
-    if (context) {
+    if (context)
         graphics::Start();
-        return true;
-    }
-    isUnable = true;
-    if (!hasWindow) LogError("This machine can't draw: ", SDL_GetError()); // with a window the game ends and tells
-    return false;
+    else if (!hasWindow)
+        LogError("This machine can't draw: ", SDL_GetError()); // with a window the game ends and tells
+}
+
+// Opens what this machine draws with, when it is first needed. Returns false when it can't draw, which is tried once.
+bool MakeContext() {
+    if (context) return true;
+    if (hasFailedToOpen) return false;
+    OpenContext();
+    hasFailedToOpen = !context;
+    return !hasFailedToOpen;
 }
 
 void DrawIntoTexture(Camera& camera) {
@@ -180,13 +184,18 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Waiting for the screen takes the place of the frame limit, because both together would miss every other picture. So a
-// limit of half the screen's pace means that each frame is shown for two of the screen's pictures.
+// With vsync the frame limit is kept by showing each frame for several of the screen's pictures, such as two for half
+// the screen's pace. Waiting for the limit as well would miss every other picture.
+int PicturesPerFrame(int screenRate) {
+    return frameLimit > 0 ? std::max(1, screenRate / frameLimit) : 1;
+}
+
+// Lets each frame wait for the screen, or not.
 void ChoosePace(bool withVsync) {
-    constexpr int kDontWait = 0;
     const int screenRate = Renderer::RefreshRate();
-    const int picturesPerFrame = frameLimit > 0 ? std::max(1, screenRate / frameLimit) : 1;
-    const bool isAccepted = SDL_GL_SetSwapInterval(withVsync ? picturesPerFrame : kDontWait) == 0;
+    const int picturesPerFrame = PicturesPerFrame(screenRate);
+    const int picturesToWaitFor = withVsync ? picturesPerFrame : 0;
+    const bool isAccepted = SDL_GL_SetSwapInterval(picturesToWaitFor) == 0;
     isVsync = withVsync && isAccepted;
     // Some drivers accept and still don't wait, so the game itself waits a little less than they should.
     shortestVsyncFrame = FrameLength(screenRate) * picturesPerFrame * 4 / 5;
@@ -196,14 +205,20 @@ bool IsMinimised() {
     return SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED;
 }
 
+// Returns how long a frame must last at least, or 0 without a limit.
+std::chrono::steady_clock::duration ShortestFrame() {
+    const auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
+    if (!IsMinimised()) return shortest;
+    return std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
+}
+
+// Waits until the next frame is due. That counts from when the last one was due, so that small delays don't add up.
 void WaitForFrameLimit() {
-    auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
-    if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
+    const auto shortest = ShortestFrame();
     const auto due = limitCountsFrom + shortest;
     const bool isLimited = shortest.count() > 0;
-    if (isLimited && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
-    // The next limit counts from when this frame was due, so that small delays don't add up. After a delay of more than
-    // a frame the next one is due at once, and the game doesn't hurry to catch up.
+    if (isLimited) std::this_thread::sleep_until(due); // not at all when that has passed
+    // After a long delay the next frame is due at once, and the game doesn't hurry to catch up.
     const auto earliest = std::chrono::steady_clock::now() - shortest;
     limitCountsFrom = std::max(due, earliest);
 }
@@ -225,13 +240,13 @@ void ShowWhenWhole() {
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
     if (IsMinimised()) {
-        lastShown = now;
+        lastShown = now; // nobody looks, so the wait for pictures begins when the window is back
         return;
     }
     const bool isWhole = !Atlases::WasAnyMissed();
     Atlases::ForgetMissed(); // the next frame is looked at by itself
-    isHeldBack = !DecideToShow(isWhole, now - lastShown);
-    if (isHeldBack) return;
+    waitsForPictures = !DecideToShow(isWhole, now - lastShown);
+    if (waitsForPictures) return;
     SDL_GL_SwapWindow(window);
     lastShown = now;
 }
@@ -253,9 +268,9 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     screenWidth = newWidth;
     screenHeight = newHeight;
     hasWindow = withWindow;
-    isUnable = false;
+    hasFailedToOpen = false;
     isVsync = false;
-    isHeldBack = false;
+    waitsForPictures = false;
     framesToSkip = 0;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
@@ -281,11 +296,14 @@ void Renderer::Stop() {
 // Draws and shows a frame, unless it is one to skip, and waits until the next one is due.
 static void DrawInWindow() {
     if (!IsMinimised()) ReadSize();
-    Atlases::GoOnLoading(/*isWaitedFor=*/isHeldBack);
-    const bool isSkipped = framesToSkip > 0;
-    if (isSkipped) --framesToSkip;
-    if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
-    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count(); // without waiting
+    Atlases::GoOnLoading(/*isWaitedFor=*/waitsForPictures);
+    const bool isSkipped = framesToSkip > 0; // then the last picture stays on the screen
+    if (isSkipped)
+        --framesToSkip;
+    else if (!IsMinimised())
+        DrawAll(nullptr);
+    // Measured before the frame is shown, because that may wait for the screen.
+    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
     if (!isSkipped) ShowWhenWhole();
     WaitForFrameLimit();
     frameBegan = std::chrono::steady_clock::now();
@@ -306,7 +324,7 @@ void Renderer::KeepPicture(int frames) {
 }
 
 bool Renderer::IsPictureWhole() {
-    return !isHeldBack;
+    return !waitsForPictures;
 }
 
 std::vector<uint8_t> Renderer::TakePicture() {

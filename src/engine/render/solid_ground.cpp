@@ -1,11 +1,20 @@
 #include "engine/render/solid_ground.h"
 
+#include <optional>
+
 namespace {
 constexpr float kCell = 0.5f; // units
 
 // Returns the column or row that lies so far from the first cell's corner. What is farther away counts for the last.
 size_t CellAt(float distance, int last) {
     return size_t(std::clamp(distance / kCell, 0.f, float(last)));
+}
+
+// Returns the x at which an edge crosses this height, if it does.
+std::optional<float> FindCrossing(Vec2 from, Vec2 to, float height) {
+    const bool isCrossing = (from.y < height) != (to.y < height);
+    if (!isCrossing) return {};
+    return from.x + (to.x - from.x) * (height - from.y) / (to.y - from.y);
 }
 }
 
@@ -36,11 +45,10 @@ std::vector<bool> SolidGround::FindCellsInside(std::span<const Vec2> outline) co
     for (size_t i = 0; i < outline.size(); ++i) {
         const Vec2 from = outline[i] - corner_, to = outline[(i + 1) % outline.size()] - corner_;
         for (int row = 0; row < rows_; ++row) {
-            const float middle = (float(row) + 0.5f) * kCell;
-            const bool isCrossed = (from.y < middle) != (to.y < middle);
-            if (!isCrossed) continue;
-            const float edge = from.x + (to.x - from.x) * (middle - from.y) / (to.y - from.y);
-            const size_t firstOnRight = CellAt(edge + kCell / 2, columns_); // whose middle lies there
+            const float middleOfRow = (float(row) + 0.5f) * kCell;
+            const std::optional<float> crossing = FindCrossing(from, to, middleOfRow);
+            if (!crossing) continue;
+            const size_t firstOnRight = CellAt(*crossing + kCell / 2, columns_); // whose middle lies there
             for (size_t column = firstOnRight; column < size_t(columns_); ++column)
                 isInside[IndexOf(column, size_t(row))].flip();
         }
@@ -65,7 +73,8 @@ void SolidGround::LeaveOutTouchedCells(std::span<const Vec2> outline, std::vecto
     }
 }
 
-// Counts them from the lower left corner up to each other one, so that `IsAllSolid` adds up four numbers for any area.
+// Counts for each corner of a cell how many solid cells lie both to its left and below it. With four such numbers
+// `IsAllSolid` knows how many there are in any area.
 void SolidGround::CountSolidCells(const std::vector<bool>& isSolid) {
     solidBefore_.assign(isSolid.size(), 0);
     for (size_t row = 0; row < size_t(rows_); ++row) {

@@ -101,11 +101,11 @@ template <class T> using ByName = std::unordered_map<std::string, std::unique_pt
 // Entries stay for good, because whoever holds an Asset of one keeps its address.
 ByName<Sprite> sprites;
 ByName<Atlas> atlases;
-int bundlesSeen = -1;  // Bundles::TimesOpened() when the atlases were last read
-int quarters = 4;      // of the drawn width and height
-int patience = 0;      // a picture may be taken while the game is patient anyway
-int asked = 0;         // atlases so far
-bool isMissed = false; // a sprite was drawn without its picture
+int bundlesSeen = -1;          // Bundles::TimesOpened() when the atlases were last read
+int quarters = 4;              // of the drawn width and height
+int waitingCallers = 0;        // more than one when a picture is taken while the game waits anyway
+int asked = 0;                 // atlases so far
+bool isPictureMissing = false; // a sprite was drawn without its picture
 Ref<Texture> checkers;
 
 bool IsKnown(const Sprite& sprite) {
@@ -139,19 +139,22 @@ void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.texture = nullptr; // only what `Make` has made keeps one of its own
 }
 
+// Returns whether most entries are for menus and windows, which are drawn pixel by pixel.
+bool AreMostForScreen(const std::vector<AtlasFile::Entry>& entries) {
+    const auto forScreen = std::ranges::count_if(entries, [](const AtlasFile::Entry& entry) {
+        return std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
+    });
+    return size_t(forScreen) * 2 > entries.size();
+}
+
 // Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen.
 void ReadList(Atlas& atlas) {
     const std::optional<AtlasFile> file = AtlasFile::Read(atlas.name);
     if (!file) return;
     atlas.width = file->width;
     atlas.height = file->height;
-    size_t forScreen = 0;
-    for (const AtlasFile::Entry& entry : file->sprites) {
-        PlaceOnAtlas(entry, atlas);
-        const bool isDrawnPixelByPixel = std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
-        if (isDrawnPixelByPixel) ++forScreen;
-    }
-    atlas.isForScreen = forScreen * 2 > file->sprites.size(); // its lines must stay sharp in squeezed frames
+    atlas.isForScreen = AreMostForScreen(file->sprites); // its lines must stay sharp in squeezed frames
+    for (const AtlasFile::Entry& entry : file->sprites) PlaceOnAtlas(entry, atlas);
 }
 
 // Reads the lists of atlases in bundles that were opened since the last time.
@@ -181,8 +184,8 @@ void PrepareSending(Atlas& atlas) {
     atlas.state = Atlas::Uploading;
 }
 
-// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them
-// yet, they are read now.
+// Takes over the pixels that have been read, so that they can be sent to the graphics card. If a worker is
+// still reading them, this waits for it. If nobody has begun, they are read now.
 void TakePixels(Atlas& atlas) {
     const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
     atlas.reading = nullptr;
@@ -240,7 +243,7 @@ void FreePixels(Atlas& atlas) {
 }
 
 // Frees what was read of an atlas, but not its former texture. It is read again when one of its sprites is to be seen.
-void DropNewest(Atlas& atlas) {
+void DropNewestTexture(Atlas& atlas) {
     atlas.state = Atlas::Out;
     atlas.reading = nullptr;
     FreePixels(atlas);
@@ -248,7 +251,7 @@ void DropNewest(Atlas& atlas) {
 }
 
 void Drop(Atlas& atlas) {
-    DropNewest(atlas);
+    DropNewestTexture(atlas);
     if (atlas.former) atlas.former->Release();
 }
 
@@ -350,18 +353,18 @@ static Texture* Checkers() {
 
 // Loads an atlas that somebody wants to draw: at once if he waits for it, and else before all others.
 static void HurryLoading(Atlas& atlas) {
-    const bool isWaitedFor = patience > 0;
-    if (isWaitedFor) LoadNow(atlas);
+    if (waitingCallers > 0) LoadNow(atlas);
     if (atlas.state == Atlas::Out) Enqueue(atlas);
     if (atlas.state == Atlas::Waiting) MoveToFront(atlas);
 }
 
-// Returns the picture of an atlas that is about to be drawn. While it is being loaded that is the former one, or none.
+// Called when a sprite of the atlas is to be drawn, which also hurries its loading. Returns the atlas's texture, and
+// while that is being loaded the former one, if there is one.
 static Texture* TextureToDraw(Atlas& atlas) {
     if (atlas.state != Atlas::Ready) HurryLoading(atlas);
     if (atlas.state == Atlas::Ready) return atlas.texture.Get();
     if (atlas.state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
-    if (!atlas.former) isMissed = true;
+    if (!atlas.former) isPictureMissing = true;           // so the renderer may keep the last frame on the screen
     return atlas.former.Get();
 }
 
@@ -401,8 +404,8 @@ float Atlases::Progress(std::string_view name) {
 // Reads an atlas again, in the size that is wanted now. Until that is there it is drawn with the same texture as now.
 static void ReadAnew(Atlas& atlas) {
     const bool isDrawnWithNewest = atlas.state == Atlas::Ready && Renderer::Window();
-    if (isDrawnWithNewest) std::swap(atlas.former, atlas.texture);
-    DropNewest(atlas);
+    if (isDrawnWithNewest) std::swap(atlas.former, atlas.texture); // the next step frees only the newest one
+    DropNewestTexture(atlas);
     Enqueue(atlas);
 }
 
@@ -444,18 +447,17 @@ void Atlases::GoOnLoading(bool isWaitedFor) {
 }
 
 bool Atlases::WasAnyMissed() {
-    return isMissed;
+    return isPictureMissing;
 }
 
 void Atlases::ForgetMissed() {
-    isMissed = false;
+    isPictureMissing = false;
 }
 
 void Atlases::SetPatient(bool patient) {
-    patience += patient ? 1 : -1;
+    waitingCallers += patient ? 1 : -1;
 }
 
-// Called when the engine stops. By then it has waited for all that was being read in the background.
 // Called when the engine stops, and no worker reads any more.
 void Atlases::Clear() {
     for (auto& [name, atlas] : atlases) Drop(*atlas);
@@ -465,6 +467,6 @@ void Atlases::Clear() {
     }
     atlases.clear();
     bundlesSeen = -1;
-    quarters = 4;
-    patience = 0;
+    quarters = 4; // the full size
+    waitingCallers = 0;
 }

@@ -100,20 +100,27 @@ Corner OnTile(const Sprite& tile, Vec2 tileCorner, Vec2 at) {
     return {at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}};
 }
 
+// Returns the part of a slice that one tile covers. The tile's own lower left corner is at `tileCorner`.
+std::vector<Corner> PartOnTile(const std::vector<Vec2>& slice, const Sprite& tile, Vec2 tileCorner) {
+    const std::vector<Vec2> aboveBottom = Cut(slice, tileCorner.y, Keep::Above);
+    std::vector<Corner> part;
+    for (Vec2 at : Cut(aboveBottom, tileCorner.y + tile.picture.height, Keep::Below))
+        part.push_back(OnTile(tile, tileCorner, at));
+    return part;
+}
+
+float DownToMultiple(float value, float step) {
+    return std::floor(value / step) * step;
+}
+
 // Adds the rock between two sides of a slice from `left` to `right`, one piece for each of the tiles above each other.
 void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
     const std::vector<Vec2> slice = {{left, low.leftY}, {left, high.leftY}, {right, high.rightY}, {right, low.rightY}};
-    const float tileWidth = tile.picture.width, tileHeight = tile.picture.height;
-    const float tileLeft = std::floor((left + right) / 2 / tileWidth) * tileWidth;
-    const float lowestTile = std::floor(std::min(low.leftY, low.rightY) / tileHeight) * tileHeight;
-    const float top = std::max(high.leftY, high.rightY);
-    std::vector<Corner> piece;
-    for (float tileLow = lowestTile; tileLow < top; tileLow += tileHeight) {
-        piece.clear();
-        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + tileHeight, Keep::Below))
-            piece.push_back(OnTile(tile, {tileLeft, tileLow}, at));
-        mesh.Add(piece);
-    }
+    const float bottom = std::min(low.leftY, low.rightY), top = std::max(high.leftY, high.rightY);
+    const float tileHeight = tile.picture.height;
+    const float tileLeft = DownToMultiple((left + right) / 2, tile.picture.width); // no slice lies in two of them
+    for (float tileLow = DownToMultiple(bottom, tileHeight); tileLow < top; tileLow += tileHeight)
+        mesh.Add(PartOnTile(slice, tile, {tileLeft, tileLow}));
 }
 
 HiddenParts::Area AreaAround(const std::vector<Vec2>& corners) {
@@ -134,6 +141,18 @@ std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts:
     return cuts;
 }
 
+// Returns the sides of all rock in a slice from below: at the first one rock begins, at the second it ends, at the
+// third it begins again, and so on.
+std::vector<Side> FindSides(const std::vector<Vec2>& outline, bool isOutside, const HiddenParts::Area& rock, float left,
+                            float right) {
+    std::vector<Side> sides;
+    // Rock around a room also has a lower and an upper end, where the margin ends.
+    if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
+    AddSides(outline, left, right, sides);
+    std::ranges::sort(sides, {}, [](const Side& side) { return side.leftY + side.rightY; });
+    return sides;
+}
+
 // Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
 // The outline must not cross itself.
 void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
@@ -142,16 +161,10 @@ void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin
     if (isOutside) rock = {rock.min - Vec2(margin, margin), rock.max + Vec2(margin, margin)};
 
     const std::vector<float> cuts = FindCuts(outline, rock, tile.picture.width);
-    std::vector<Side> sides;
     for (size_t i = 1; i < cuts.size(); ++i) {
         const float left = cuts[i - 1], right = cuts[i];
         if (right - left < kNoSlice) continue;
-        sides.clear();
-        // Rock around a room also has a lower and an upper end, where the margin ends.
-        if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
-        AddSides(outline, left, right, sides);
-        std::ranges::sort(sides, {}, [](const Side& side) { return side.leftY + side.rightY; });
-        // On the way up, rock begins at one side and ends at the next, air follows, and so on.
+        const std::vector<Side> sides = FindSides(outline, isOutside, rock, left, right);
         for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
             AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
     }
@@ -213,15 +226,25 @@ float LengthOf(const std::vector<Vec2>& points) {
     return length;
 }
 
-// Returns the way from a point of a line to the air on its left. It is longer at a corner, or the strip would get thin.
+Vec2 LeftOf(Vec2 direction) {
+    return {-direction.y, direction.x};
+}
+
+// A line comes to a corner in one direction and leaves it in another. Returns the way from the corner to where the left
+// side of the line turns, if that side runs at this distance from it.
+Vec2 ToLeftSide(Vec2 directionIn, Vec2 directionOut, float distance) {
+    const Vec2 along = (directionIn + directionOut).Unit();
+    const float straightness = std::max(along.Dot(directionOut), 0.5f); // so that no sharp corner becomes a long thorn
+    return LeftOf(along) * (distance / straightness);
+}
+
+// Returns the way from a point of an open line to the air on its left, where a strip of thickness 1 ends.
 Vec2 TowardAir(const std::vector<Vec2>& points, size_t i) {
-    const size_t last = points.size() - 1;
-    const bool isCorner = i > 0 && i < last; // at an end of the line one of the following two is zero
-    const Vec2 toPoint = (points[i] - points[i > 0 ? i - 1 : 0]).Unit();
-    const Vec2 fromPoint = (points[std::min(i + 1, last)] - points[i]).Unit();
-    const Vec2 along = (toPoint + fromPoint).Unit();
-    const float stretched = isCorner ? 1 / std::max(along.Dot(fromPoint), 0.5f) : 1;
-    return Vec2(-along.y, along.x) * stretched;
+    const bool isFirst = i == 0, isLast = i + 1 == points.size();
+    const Vec2 directionIn = isFirst ? Vec2() : (points[i] - points[i - 1]).Unit();
+    const Vec2 directionOut = isLast ? Vec2() : (points[i + 1] - points[i]).Unit();
+    if (isFirst || isLast) return LeftOf((directionIn + directionOut).Unit()); // one of the two is zero
+    return ToLeftSide(directionIn, directionOut, 1);
 }
 
 // Bends a strip's picture along a stretch of the outline and repeats it. It does so in short straight pieces.
@@ -295,13 +318,11 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Returns the way from a corner to the left edge of the ink. It is longer at a sharp one, or the line would get thin.
+// Returns the way from a corner of a closed outline to the left edge of the ink.
 Vec2 ToEdgeOfInk(const std::vector<Vec2>& outline, size_t corner, float width) {
-    const size_t count = outline.size();
-    const Vec2 toCorner = (outline[corner] - outline[(corner + count - 1) % count]).Unit();
-    const Vec2 fromCorner = (outline[(corner + 1) % count] - outline[corner]).Unit();
-    const Vec2 along = (toCorner + fromCorner).Unit();
-    return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(fromCorner), 0.5f));
+    const size_t count = outline.size(), previous = (corner + count - 1) % count, next = (corner + 1) % count;
+    return ToLeftSide((outline[corner] - outline[previous]).Unit(), (outline[next] - outline[corner]).Unit(),
+                      width / 2);
 }
 
 // Draws a plain line all around, which closes the corners where strips run out.
@@ -315,21 +336,28 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     }
 }
 
-// Returns the place nearest to `at` where the sprite doesn't stick out over an end of the floor or ceiling, or none
-// when that is too short for it.
-std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
-    const auto [start, end] = std::minmax({points.front().x, points.back().x});
-    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x}); // from its place
-    const bool isTooShort = end - start < right - left;
-    if (isTooShort) return {};
-    const float x = std::clamp(at.x, start - left, end - right);
-    for (size_t i = 1; i < points.size(); ++i) {
-        const Vec2 from = points[i - 1], way = points[i] - from;
+// Returns the first point of a line that has this x, or none when the line lies beside it.
+std::optional<Vec2> FindPointAt(float x, const std::vector<Vec2>& line) {
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Vec2 from = line[i - 1], way = line[i] - from;
         const float part = (x - from.x) / way.x;
         const bool isBetweenThem = part >= 0 && part <= 1;
         if (isBetweenThem) return from + way * part;
     }
-    return at; // a sprite that lies wholly beside its own place may have none on the line
+    return {};
+}
+
+// A plant must not stick out over an end of the ground on which it grows. Returns the place nearest to the wished one
+// where it doesn't, or none when the ground is too short for it.
+std::optional<Vec2> FindPlaceToGrow(const Sprite& plant, Vec2 scale, const std::vector<Vec2>& ground, Vec2 wished) {
+    const auto [groundLeft, groundRight] = std::minmax({ground.front().x, ground.back().x});
+    // How far the plant reaches from its place. One that is mirrored has a scale below 0.
+    const auto [toLeft, toRight] = std::minmax({plant.area.x * scale.x, plant.area.Max().x * scale.x});
+    const bool isTooShort = groundRight - groundLeft < toRight - toLeft;
+    if (isTooShort) return {};
+    const float x = std::clamp(wished.x, groundLeft - toLeft, groundRight - toRight);
+    // A plant that is drawn wholly beside its own place may have that beyond the ground's end.
+    return FindPointAt(x, ground).value_or(wished);
 }
 }
 
@@ -350,6 +378,23 @@ struct TerrainRenderer::Picture {
     Vec3 position;
 
     Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
+    // Adds a line without any rock. Its two ends have pictures of their own.
+    void AddBareLine(const std::vector<Vec2>& line) {
+        const std::vector<Stretch> stretches = FindStretches(line, /*isClosed=*/false);
+        AddStrips(stretches, /*isBare=*/true);
+        Put(look->leftEnd.Get(), line.front());
+        Put(look->rightEnd.Get(), line.back());
+        AddGrowths(stretches);
+    }
+    // Adds rock and all that lies on its edges, from the back to the front.
+    void AddGround(std::vector<Vec2> outline, bool isRockOutside, float around) {
+        AddRock(outline, isRockOutside, around);
+        PutAirOnLeft(outline, isRockOutside); // where strips and plants need it
+        if (look->inkWidth > 0) Ink(outline, look->inkWidth, AddLayer(nullptr));
+        const std::vector<Stretch> stretches = FindStretches(outline, /*isClosed=*/true);
+        AddStrips(stretches, /*isBare=*/false);
+        AddGrowths(stretches);
+    }
     void AddRock(const std::vector<Vec2>& outline, bool isOutside, float around) {
         if (!look->fill) return;
         FillWithRock(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
@@ -393,7 +438,7 @@ struct TerrainRenderer::Picture {
                 const bool isMirrored = chance <= kGrowing / 2;
                 const float size = 0.8f + 1.6f * chance;
                 const Vec2 scale{isMirrored ? -size : size, size};
-                if (const std::optional<Vec2> place = RoomFor(*growth.sprite, scale, points, at))
+                if (const std::optional<Vec2> place = FindPlaceToGrow(*growth.sprite, scale, points, at))
                     Put(growth.sprite.Get(), *place, scale);
             }
         }
@@ -442,30 +487,20 @@ static std::vector<Vec2> OutlineInWorld(const TerrainPath& path) {
     return outline;
 }
 
-// Puts the picture together anew, from the back to the front. Only a bare line has no rock.
+// Puts the picture together anew, and notes what it shows, by which Prepare knows when it is out of date.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
     picture_->look = &look;
     picture_->builds = path->builds;
     picture_->position = Position();
-    std::vector<Vec2> outline = OutlineInWorld(*path);
+    const std::vector<Vec2> outline = OutlineInWorld(*path);
     if (outline.size() < 2) return;
-
-    const bool isBareLine = path->fill == TerrainFill::None;
-    if (!isBareLine) {
-        const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
-        picture_->AddRock(outline, isOutside, margin);
-        PutAirOnLeft(outline, isOutside); // where strips and plants need it
-        if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
-    }
-    const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);
-    picture_->AddStrips(stretches, isBareLine);
-    if (isBareLine) {
-        picture_->Put(look.leftEnd.Get(), outline.front());
-        picture_->Put(look.rightEnd.Get(), outline.back());
-    }
-    picture_->AddGrowths(stretches);
+    const bool isRockOutside = path->fill == TerrainFill::InvertedClosed; // around a room
+    if (path->fill == TerrainFill::None)
+        picture_->AddBareLine(outline);
+    else
+        picture_->AddGround(outline, isRockOutside, margin);
 }
 
 // Puts the picture together if something that it shows has changed. Returns false when there is no path to show.

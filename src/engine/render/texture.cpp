@@ -90,7 +90,8 @@ RenderTexture::~RenderTexture() {
     if (target_) glDeleteFramebuffers(1, &target_);
 }
 
-// Returns the card's number for drawing into the texture, which is clear at first. The caller binds it.
+// Returns the card's number for drawing into the texture. The first call makes it, and clears the texture. What is
+// bound after this is uncertain, so whoever draws binds it.
 unsigned RenderTexture::Target() {
     if (target_) return target_;
     const unsigned picture = Handle();

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -220,16 +221,17 @@ Edges FindEdges(const Grid& grid) {
     return edges;
 }
 
+// Returns whether a way turns right at its middle point. Lines count downward, so the product is above 0 there.
+bool TurnsRight(Point before, Point at, Point after) {
+    const Point in = at - before, out = after - at;
+    return in.x * out.y - in.y * out.x > 0;
+}
+
 // An outline has come from `before` to `at`: takes the edge on which it goes on. There are two where two rocks touch at
 // a corner. These hold together, so the outline turns right, around the same piece of air.
 Edge TakeNextEdge(Edges& edges, Point before, Point at) {
     std::vector<Edge>& ways = edges.at(at);
-    const auto turnsRight = [&](const Edge& way) {
-        const Point in = at - before, out = way.to - at;
-        const int turn = in.x * out.y - in.y * out.x; // above 0 to the right, because lines count downward
-        return turn > 0;
-    };
-    auto next = std::ranges::find_if(ways, turnsRight);
+    auto next = std::ranges::find_if(ways, [&](const Edge& way) { return TurnsRight(before, at, way.to); });
     if (next == ways.end()) next = ways.begin(); // the only one, or any at the start, where `before` is `at`
     const Edge edge = *next;
     ways.erase(next);
@@ -289,13 +291,15 @@ struct Passage {
 Passage PassageAt(const Loop& loop, size_t i, const std::vector<Gap>& gaps) {
     const size_t count = loop.corners.size(), previous = (i + count - 1) % count, next = (i + 1) % count;
     const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[next];
-    const bool isUpright = before.x == point.x && point.x == after.x;
-    const bool isLevel = before.y == point.y && point.y == after.y;
-    const bool turns = !isUpright && !isLevel;
+    const bool goesStraightOn =
+        (before.x == point.x && point.x == after.x) || (before.y == point.y && point.y == after.y);
     const bool isEndOfHillside = loop.isHillside[previous] != loop.isHillside[i]; // or its beginning
     const bool isAtGap =
         std::ranges::any_of(gaps, [&](const Gap& gap) { return gap.first == point || gap.second == point; });
-    return {point, isAtGap, turns || (isEndOfHillside && !isAtGap), loop.isHillside[i]};
+    return {.point = point,
+            .isAtGap = isAtGap,
+            .isCornerOfRoom = !goesStraightOn || (isEndOfHillside && !isAtGap),
+            .startsHillside = loop.isHillside[i]};
 }
 
 // Brings the outline back from the openings that end at this point, and leads it out through those that begin here.
@@ -467,17 +471,24 @@ constexpr StripKind kStrips[] = {{'=', {1, 0}, {0, 0}, {0, 0}, false},
                                  {'<', {0, 1}, {1, 0}, {1, 0}, true},
                                  {'>', {0, 1}, {-1, 0}, {0, 0}, false}};
 
-// Returns the first character behind a strip of floor or spikes. Spikes need rock behind them all along.
-Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
-    for (; grid.At(at) == kind.mark; at = at + kind.along)
-        if (kind.mark != '=' && !grid.Rock(at + kind.rock))
-            throw RoomDrawing::Fault(at.y, Join("the spikes '", kind.mark, "' need rock behind them"));
-    return at;
+// Returns the first character behind a strip of floor or spikes.
+Point FindEnd(const Grid& grid, const StripKind& kind, Point start) {
+    Point end = start;
+    while (grid.At(end) == kind.mark) end = end + kind.along;
+    return end;
+}
+
+void ExpectRockBehindSpikes(const Grid& grid, const StripKind& spikes, Point start, Point end) {
+    for (Point at = start; at != end; at = at + spikes.along)
+        if (!grid.Rock(at + spikes.rock))
+            throw RoomDrawing::Fault(at.y, Join("the spikes '", spikes.mark, "' need rock behind them"));
 }
 
 // Reads the strip that begins with this character.
 RoomDrawing::Strip ReadStrip(const Grid& grid, const StripKind& kind, Point start) {
     const Point end = FindEnd(grid, kind, start);
+    const bool isFloor = kind.mark == '=';
+    if (!isFloor) ExpectRockBehindSpikes(grid, kind, start, end);
     RoomDrawing::Strip strip{grid.Place(start + kind.edge), grid.Place(end + kind.edge)};
     if (kind.isTurned) std::swap(strip.from, strip.to);
     return strip;
@@ -553,8 +564,9 @@ float LowestTop(const Grid& grid, char letter, int from, int to, int y) {
     return lowest;
 }
 
-// Returns a rectangle over the ground's edge where a piece of rock stands on it, from one column of a line to before
-// another. It hides the seam, and leaves the piece its own edge above and its outline at the sides.
+// A piece of rock stands on the ground in line `y`, from one column to before another. There the ground's own edge, and
+// what grows on it, would be seen within the rock. Returns the rectangle that covers these. It leaves the piece its own
+// edge above and its outline at the sides.
 std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
     const float ground = grid.Place({from, y + 1}).y;
     const float ownEdge = LowestTop(grid, letter, from, to, y) - kEdgeDepth;
@@ -581,6 +593,17 @@ std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
     return joints;
 }
 
+// Returns a drawing of one piece alone, with all rock on which its spikes may stand: the room's own, and other pieces.
+Grid DrawWithRock(const Grid& grid, char letter, char sign, const std::map<char, char>& signs) {
+    return Redrawn(grid, [&](int x, int y) {
+        const char drawn = grid.At(x, y);
+        if (drawn == letter) return sign;
+        const auto otherPiece = signs.find(drawn);
+        const bool isOtherRock = otherPiece != signs.end() && otherPiece->second == '#';
+        return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
+    });
+}
+
 // Reads the ground that a letter stands for: rock, floors or spikes, as its sign says. `signs` has those of all such
 // letters.
 RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& signs) {
@@ -589,17 +612,9 @@ RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std
     if (isRock) {
         piece.islands = DrawBlocks(grid, letter, sign);
         piece.joints = ReadJoints(grid, letter);
-        return piece;
+    } else {
+        ReadStrips(DrawWithRock(grid, letter, sign, signs), piece);
     }
-    // A drawing of this piece alone, with the rock on which its spikes may stand: the room's own, and other pieces.
-    const Grid pieceAndRock = Redrawn(grid, [&](int x, int y) {
-        const char drawn = grid.At(x, y);
-        if (drawn == letter) return sign;
-        const auto otherPiece = signs.find(drawn);
-        const bool isOtherRock = otherPiece != signs.end() && otherPiece->second == '#';
-        return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
-    });
-    ReadStrips(pieceAndRock, piece);
     return piece;
 }
 
@@ -608,19 +623,24 @@ bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
     return gap.side == Side::Down && floor.from.x >= left.x && floor.to.x <= right.x && floor.from.y <= left.y;
 }
 
+// Returns how high a slope is at this x, or nothing when it lies beside that.
+std::optional<float> HeightAt(float x, Vec2 from, Vec2 to) {
+    const float part = (x - from.x) / (to.x - from.x);
+    if (part < 0 || part > 1) return {};
+    return from.y + part * (to.y - from.y);
+}
+
 // A smoothed slope may rise above the place at which an object was drawn. Then the object is lifted onto it, or it
 // would begin inside the rock and fall out of the room. `floorsRun` says to which side the outline runs along its
 // floors.
 void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun) {
     for (size_t i = 0; i < outline.size(); ++i) {
-        const Vec2 start = outline[i], edge = outline[(i + 1) % outline.size()] - start;
-        const bool isFloor = floorsRun == Side::Right ? edge.x > 0 : edge.x < 0;
-        if (!isFloor) continue;
-        const float partOfEdge = (place.x - start.x) / edge.x;
-        const bool leadsPastPlace = partOfEdge >= 0 && partOfEdge <= 1;
-        const float floor = start.y + partOfEdge * edge.y;
-        const bool isInRock = floor > place.y && floor < place.y + RoomDrawing::kRow; // a higher one is a storey above
-        if (leadsPastPlace && isInRock) place.y = floor;
+        const Vec2 from = outline[i], to = outline[(i + 1) % outline.size()];
+        const bool isFloor = floorsRun == Side::Right ? from.x < to.x : to.x < from.x;
+        const std::optional<float> height = isFloor ? HeightAt(place.x, from, to) : std::nullopt;
+        // A floor that is higher by a whole character is that of the storey above.
+        const bool isInRock = height && *height > place.y && *height < place.y + RoomDrawing::kRow;
+        if (isInRock) place.y = *height;
     }
 }
 
@@ -685,21 +705,27 @@ Gap BehindFront(const Grid& grid, const Gap& gap) {
     return MakeGap(grid, gap.side, gap.from + inset, to, depth);
 }
 
-// Draws the rock that is seen behind the front. It may cut the room in two where that is narrow: the widest part
-// counts. A narrow room may have no air left there, and then nothing is drawn.
-void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
-    const Grid grid = Thicker(front);
-    const std::vector<Loop> loops = Trace(grid);
-    const auto widest = std::ranges::max_element(loops, {}, &Loop::area);
-    if (widest == loops.end() || !widest->IsAroundAir()) return;
-
-    const auto isOnOutline = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
+// Returns the gaps as the rock behind the front has them. Those that don't lead into the outlined air stay in the list,
+// because openings are known by their number, but the outline passes none of them.
+std::vector<Gap> GapsBehindFront(const Grid& grid, std::vector<Gap> gaps, const Loop& outline) {
+    const auto isOnOutline = [&](Point corner) { return std::ranges::count(outline.corners, corner) > 0; };
     for (Gap& gap : gaps) {
         gap = BehindFront(grid, gap);
-        const bool leadsToWidest = isOnOutline(gap.first) && isOnOutline(gap.second);
-        if (!leadsToWidest) gap.first = gap.second = kNowhere; // it keeps its number, but no outline passes it
+        const bool leadsIn = isOnOutline(gap.first) && isOnOutline(gap.second);
+        if (!leadsIn) gap.first = gap.second = kNowhere;
     }
-    const std::vector<Corner> line = Ink(Corners(grid, *widest, gaps));
+    return gaps;
+}
+
+// Draws the rock that is seen behind the front. Where the room is narrow, that may cut its air in pieces: only the
+// largest one is outlined.
+void DrawBack(const Grid& front, const std::vector<Gap>& gaps, RoomDrawing& room) {
+    const Grid grid = Thicker(front);
+    const std::vector<Loop> loops = Trace(grid);
+    const auto largest = std::ranges::max_element(loops, {}, &Loop::area); // areas of rock are below 0
+    const bool isAirLeft = largest != loops.end() && largest->IsAroundAir();
+    if (!isAirLeft) return;
+    const std::vector<Corner> line = Ink(Corners(grid, *largest, GapsBehindFront(grid, gaps, *largest)));
     room.back = PlacesOf(line);
     for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].backVertices = CornersOfOpening(i, line);
 }

@@ -102,7 +102,7 @@ std::vector<SceneObject*> BuildObjects(const Json& graph, Scene& scene) {
 }
 
 // Adds a scene that has been read to the running ones, complete with its Created and Enabled steps.
-Scene& Place(SceneLoad& load, const Json& graph) {
+Scene& PlaceAndActivate(SceneLoad& load, const Json& graph) {
     Scene& scene = NewScene(load.name);
     scene.buildIndex = BuildIndexOf(load.name);
     std::vector<SceneObject*> roots = BuildObjects(graph, scene);
@@ -120,23 +120,27 @@ Scene& Place(SceneLoad& load, const Json& graph) {
     return scene; // which stays until the end of a frame, also when a listener has unloaded it
 }
 
-Scene& Place(std::string_view name, const Json& graph) {
+Scene& PlaceAndActivate(std::string_view name, const Json& graph) {
     SceneLoad load; // nobody waits for it
     load.name = name;
-    return Place(load, graph);
+    return PlaceAndActivate(load, graph);
 }
 
-// Places the scene that a load has read, if there is one.
-void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
-    load.isDone = true;
-    load.progress = 1;
-    if (graph) Guard(nullptr, "a scene", [&] { Place(load, *graph); });
-    const bool isPlaced = bool(load.scene);
-    if (isPlaced) return;
+// Tells whoever waits for a scene that it doesn't come.
+void ReportFailure(SceneLoad& load) {
     load.progress = kProgressWhenRead;
     load.failed = true;
     LogError("The scene '", load.name, "' could not be loaded.");
     if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
+}
+
+// Places the scene that a load has read, if there is one.
+void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
+    load.isDone = true; // which those who listen find while the scene is placed
+    load.progress = 1;
+    if (graph) Guard(nullptr, "a scene", [&] { PlaceAndActivate(load, *graph); });
+    const bool isPlaced = bool(load.scene);
+    if (!isPlaced) ReportFailure(load);
 }
 
 // Reads a template, and keeps it for the next time.
@@ -168,7 +172,7 @@ void ReplaceAllBy(const std::string& name) {
     if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
     CancelLoads();
     while (!TheState().scenes.empty()) Remove(*TheState().scenes.back());
-    Guard(nullptr, "a scene", [&] { Place(name, *graph); });
+    Guard(nullptr, "a scene", [&] { PlaceAndActivate(name, *graph); });
 }
 }
 
@@ -209,7 +213,7 @@ void Scenes::Load(int buildIndex) {
 Ref<Scene> Scenes::Add(std::string_view name) {
     std::optional<Json> graph = Bundles::ReadJson("scene", name);
     if (!graph) throw GameError(Join("there is no scene '", name, "'"));
-    return Place(name, *graph);
+    return PlaceAndActivate(name, *graph);
 }
 
 // Lets another thread read the scene's file into `graph`. `isRead` is set back on this one, at the start of a frame,
@@ -303,10 +307,8 @@ Scene& Scenes::Kept() {
     return *TheState().kept;
 }
 
-// Ends everything, and leaves nothing to the next test. What objects ask for while they are taken apart, such as
-// another scene, is forgotten with the rest: so the lists are emptied last.
-// Called when the engine stops. Destroys all objects first, because their last steps may use what is forgotten after
-// that.
+// Called when the engine stops. Objects go first, because in their last steps they may still use the lists, or ask for
+// another scene, which is then forgotten with the rest.
 void Scenes::Clear() {
     State& state = TheState();
     Routines::Clear();

@@ -125,8 +125,8 @@ float Canvas::ScaleFactor() const {
     return std::pow(byWidth, 1 - matchHeight) * std::pow(byHeight, matchHeight);
 }
 
-// Makes the canvas cover the whole screen. One inside another canvas is only a part of that, and one in the world has
-// its own version of this.
+// Makes the canvas cover the whole screen. One inside another canvas is only a part of that. Canvases in the world
+// override this.
 void Canvas::FitScreen() {
     if (Above()) return;
     const Vec2 screen{float(Renderer::Width()), float(Renderer::Height())};

@@ -50,15 +50,11 @@ void ScrollWidgetAt(Vec2 position, float notches) {
     Tell<ScrollHandler>(widget, "Scrolled", [&](ScrollHandler& handler) { handler.Scrolled(notches); });
 }
 
-// The mouse acts for the player who has it, and for everybody while nobody has.
-bool IsMouseOfSomebodyElse(const std::vector<int>& listenedTo) {
-    bool isTaken = false;
-    for (int i = 0; i < 2; ++i) {
-        if (!Input::Player(i).HasMouse()) continue;
-        if (std::ranges::count(listenedTo, i) > 0) return false;
-        isTaken = true;
-    }
-    return isTaken;
+// A menu follows the mouse of its own players. While nobody has the mouse, it acts for everybody.
+bool IsMouseOfSomebodyElse(const std::vector<int>& playersOfMenu) {
+    const auto hasMouse = [](int player) { return Input::Player(player).HasMouse(); };
+    const bool isTaken = hasMouse(0) || hasMouse(1);
+    return isTaken && std::ranges::none_of(playersOfMenu, hasMouse);
 }
 
 // Of several players who steer a menu at once, the one counts who pushes farthest.
@@ -320,16 +316,23 @@ void EventSystem::BringSelectionBack() {
 void EventSystem::StepAsPushed(Vec2 push) {
     if (ReadingTime::IsOpening()) IgnoreHeld();
     const Direction4 direction = DirectionOf(push, held_);
-    const bool isNew = held_ != direction;
+    if (direction != held_) {
+        BeginToHold(direction);
+    } else if (Time::Now() >= nextStep_) {
+        nextStep_ = Time::Now() + kRepeat;
+        Step(direction);
+    }
+}
+
+// Steps at once, and lets further steps follow while the direction is held. One that is to be ignored does neither.
+void EventSystem::BeginToHold(Direction4 direction) {
     held_ = direction;
     if (ignoresHeld_) {
-        nextStep_ = kNever; // this direction does nothing, but the next one counts
-        ignoresHeld_ = false;
+        ignoresHeld_ = false; // the next direction counts
+        nextStep_ = kNever;
         return;
     }
-    const bool isDue = isNew || Time::Now() >= nextStep_;
-    if (!isDue) return;
-    nextStep_ = Time::Now() + (isNew ? kFirstRepeat : kRepeat);
+    nextStep_ = Time::Now() + kFirstRepeat;
     Step(direction);
 }
 

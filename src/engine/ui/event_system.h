@@ -52,6 +52,7 @@ private:
     void Navigate();
     void BringSelectionBack();
     void StepAsPushed(Vec2 push);
+    void BeginToHold(Direction4 direction);
     void Step(Direction4 direction);
     void LetGo();
     void IgnoreHeld();

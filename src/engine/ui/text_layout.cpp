@@ -222,6 +222,13 @@ void TextLayout::Read(std::string_view text, const Font& font, const std::string
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
+// Adds up all marks from the first one to before the end.
+float TextLayout::WidthBetween(size_t first, size_t end) const {
+    float width = 0;
+    for (size_t i = first; i < end; ++i) width += WidthOf(marks[i]);
+    return width;
+}
+
 // Ends each line at the last place that allows it. A word that is wider than a line is cut in two.
 void TextLayout::BreakIntoLines(float width) {
     lines.clear();
@@ -232,23 +239,23 @@ void TextLayout::BreakIntoLines(float width) {
     const auto endLineBefore = [&](size_t next) {
         lines.push_back({lineStart, next});
         lineStart = lastBreak = next;
-        lineWidth = 0;
     };
     for (size_t i = 0; i < marks.size(); ++i) {
         lineWidth += WidthOf(marks[i]);
-        // Blanks may stand beyond the edge.
-        const bool isTooWide = lineWidth > width + kSlack && !IsBlank(marks[i]) && i > lineStart;
-        if (isTooWide) {
+        const bool sticksOut = lineWidth > width + kSlack && !IsBlank(marks[i]); // blanks may
+        const bool isAlone = i == lineStart;                                     // then no break would help
+        if (sticksOut && !isAlone) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
-            // What stands behind the end moves to the next line.
-            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += WidthOf(marks[moved]);
+            lineWidth = WidthBetween(lineStart, i + 1); // of what moves to the next line
         }
-        if (marks[i].character == '\n')
+        if (marks[i].character == '\n') {
             endLineBefore(i + 1);
-        else if (MayBreakAfter(marks, i))
+            lineWidth = 0;
+        } else if (MayBreakAfter(marks, i)) {
             lastBreak = i + 1;
+        }
     }
     if (!marks.empty()) endLineBefore(marks.size()); // after a line break this one is empty
     for (Line& line : lines) Measure(line);
@@ -280,8 +287,8 @@ float TextLayout::WidestLine() const {
     return widest;
 }
 
-// Returns whether the letters must be drawn anew, at the size that they have on the screen now. While that changes from
-// frame to frame, as in a button that swells, they are stretched instead until they would look blurred.
+// Returns whether the letters need new pictures for their size on the screen. While that changes from frame to frame,
+// as in a button that swells, the old ones are stretched or shrunk instead, unless they would look blurred.
 bool TextLayout::MustChangeScale(float screenScale) const {
     const bool isFirstTime = scale == 0;
     const bool isChanging = !isFirstTime && screenScale != lastScreenScale_; // since the frame before
@@ -302,7 +309,7 @@ void TextLayout::DrawAt(float screenScale, float outline) {
     patches.clear();
     if (outline > 0) AddPatches(outline); // all outlines lie below all letters
     outlineCount = patches.size();
-    AddPatches(0);
+    AddPatches(/*outline=*/0);
 }
 
 // Adds the pictures of all letters to `patches`, or with `outline`, a part of their size, those of their outlines.

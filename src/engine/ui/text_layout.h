@@ -64,6 +64,7 @@ struct TextLayout {
     float WidestLine() const;
 
 private:
+    float WidthBetween(size_t first, size_t end) const;
     void Measure(Line& line) const;
     bool MustChangeScale(float screenScale) const;
     void AddPatches(float outline);

@@ -14,7 +14,8 @@ void SurviveErrorsOfX() {
     XSetIOErrorHandler([](Display*) { return 0; });
 }
 
-// The game still has progress to write when the display goes. It ends by itself.
+// When the display goes, X11 would end the program at once. But the game still has progress to write before it
+// ends.
 void SurviveEndOfX(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
@@ -30,9 +31,12 @@ void AskForOpenGlEs3() {
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
 }
 
+// X11 has two ways to OpenGL.
+enum class WayToOpenGl { Glx, Egl };
+
 // Opens a window by one way to OpenGL. Returns nothing when that fails, or when nothing can be drawn into the window.
-GlWindow OpenBy(const char* wayToOpenGl, int width, int height, bool isSeen) {
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, wayToOpenGl);
+GlWindow OpenBy(WayToOpenGl way, int width, int height, bool isSeen) {
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, way == WayToOpenGl::Egl ? "1" : "0");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return {};
     const bool isX11 = std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
     if (isX11) SurviveErrorsOfX(); // before the window is made, which may cause some
@@ -54,11 +58,10 @@ GlWindow OpenGlWindow(int width, int height, bool isSeen) {
     // A player is told in our words.
     setenv("EGL_LOG_LEVEL", "fatal", 0);
     setenv("LIBGL_DEBUG", "quiet", 0);
-    // X11 has two ways to OpenGL. Where no graphics card draws, GLX shares the picture with the X server, and EGL
-    // copies it over the connection. But not every server has GLX.
-    constexpr const char *kGlx = "0", *kEgl = "1";
-    const GlWindow made = OpenBy(kGlx, width, height, isSeen);
-    return made.context ? made : OpenBy(kEgl, width, height, isSeen);
+    // Where no graphics card draws, GLX shares the picture with the X server, and EGL copies it over the connection.
+    // But not every server has GLX.
+    const GlWindow made = OpenBy(WayToOpenGl::Glx, width, height, isSeen);
+    return made.context ? made : OpenBy(WayToOpenGl::Egl, width, height, isSeen);
 }
 
 void CloseGlWindow(const GlWindow& window) {
