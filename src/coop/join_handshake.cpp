@@ -85,6 +85,18 @@ void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
     areMessagesDropped = true;
 }
 
+// The second hero gets the client's name now, because the host's player is soon told by it who has come.
+void AnnounceClient(const RoomMember& client) {
+    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), client);
+    TorvexMultiplayer::Get()->needToShowClientJoinedNotification = true;
+}
+
+// What was known of the line to an earlier client says nothing about this one.
+void BeginAnewWithLine(PlatformerCharacter2D& clientsHero) {
+    TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency; // it rises on a slow line
+    clientsHero.lastReceivedObjectPositionMessageFrame = 0; // counted from the start of the client's program
+}
+
 // How things stand in this host's game, besides the run itself.
 void DescribeGame() {
     GameJoinedMessage::Send();
@@ -152,9 +164,8 @@ void TorvexMultiplayer::SessionJoined() {
 void RequestGameStateMessage::Process() {
     const std::optional<RoomMember> client = FindWhoAskedLast();
     if (!client) return;
+    AnnounceClient(*client);
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *client);
-    hub.needToShowClientJoinedNotification = true; // with that name
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle)
         HandleGameStateRequest();
@@ -184,10 +195,7 @@ void RequestGameStateMessage::HandleGameStateRequest() {
     const bool isHeroFree = !hero.IsConnected();
     const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client->number;
     if (isTakenByAnother) return;
-
-    // The line to the client before may have been slower.
-    TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
     if (isHeroFree) Admit(hero, *client);
-    hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
+    BeginAnewWithLine(hero);
     DescribeGame();
 }

@@ -30,6 +30,12 @@ bool HasIDForClient(SyncedObject& object) {
     return !isDead && object.objectID >= SyncedObject::kFirstHostID;
 }
 
+// Returns whether a client plays in the host's room, and not only waits for the run or loads a page.
+bool IsClientInPlay(const TorvexMultiplayer& hub) {
+    const bool waitsForPage = hub.clientNeedsInitialWorldData || hub.clientNeedsNextPageWorldData;
+    return hub.isOnlineMultiplayer && !waitsForPage && !hub.isAwaitingForClientLoading;
+}
+
 bool KnowsID(const Level& room, int objectID) {
     return room.syncedObjectsByID.contains(objectID) ||
            std::ranges::count(room.objectIDsPendingAssignment, objectID, &Level::ObjectIDPendingAssignment::objectID);
@@ -71,10 +77,13 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
     receivedIDs.clear(); // some may be left from a session in which this device was the client
-    const bool waitsForPage = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
-    const bool isClientOnPage = isOnlineMultiplayer && !waitsForPage && !isAwaitingForClientLoading;
-    if (isClientOnPage) return AnnounceNewIDs();
-    // Once a client has come, or has loaded a new page, it must be told all ids anew.
+    if (IsClientInPlay(*this))
+        AnnounceNewIDs();
+    else
+        ForgetAnnouncedIDs(); // a client must be told all of them when it has come, and after each new page
+}
+
+void TorvexMultiplayer::ForgetAnnouncedIDs() {
     announcedIDs_.clear();
     lastShared_ = {};
 }
@@ -97,16 +106,17 @@ void TorvexMultiplayer::AnnounceNewIDs() {
     }
 }
 
-// Returns whether the message must wait, because this client, which is a moment behind its host, hasn't found the
-// object yet that it is about. It also waits for older messages about that object, which must be read before it.
+// Returns whether the message is about an object of the host that this client hasn't found yet. Then it has to wait.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
+    if (IsHost() || !IsListening()) return false; // a client that doesn't listen yet drops all messages
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
-    const bool mayBeBehind = IsClient() && IsListening(); // what would be dropped anyway isn't kept
-    if (!mayBeBehind || !isAboutHostsObject) return false;
+    if (!isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    return !isObjectHere || std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    if (!isObjectHere) return true;
+    const bool doOlderOnesWait = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    return doOlderOnesWait; // they must be read first
 }
 
 // Reads the messages whose objects this client has found by now, in the order in which they came.

@@ -108,6 +108,14 @@ void SendFirst(std::deque<TorvexMultiplayer::CustomMessage>& queue, bool isRelia
     if (isSent) queue.pop_front();
     service.SendNow();
 }
+
+// Called when the last piece of a long message has come.
+void ReadWhole(TorvexMultiplayer& hub, TorvexMultiplayer::LongMessage& whole) {
+    const std::string message = std::move(whole.bytes);
+    whole.isBeingRead = true;                 // so that BufferedMessage refuses pieces within it
+    hub.processPacket(message, whole.sender); // this catches its own errors
+    whole = {};                               // ready for the next long message
+}
 }
 
 // Adds the piece to those that came before, and reads the whole message after the last one.
@@ -118,12 +126,7 @@ void BufferedMessage::Process() {
     const bool isFromSomebodyElse = whole.sender != sender;
     if (isFromSomebodyElse) whole = {.sender = sender}; // the other one's message will never be complete
     Append(whole, buffer);
-    if (!isFinalMessage) return;
-
-    const std::string message = std::move(whole.bytes);
-    whole.isBeingRead = true;
-    hub.processPacket(message, sender); // this catches its own errors
-    whole = {};                         // ready for the next long message
+    if (isFinalMessage) ReadWhole(hub, whole);
 }
 
 // Returns the newest packet, to whose end the message is written.
@@ -138,18 +141,20 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
-// Called when a message has been written to the end of the newest packet. If that packet has become too long, the
-// message is taken out of it again and gets a packet of its own. If it is too long even for that, it is written once
-// more as several short messages.
+// Called when a message has been written to the end of the newest packet, which may have become too long by that.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
-    std::string& newestPacket = messagesToSend.front();
-    if (newestPacket.size() < MAX_PACKET_SIZE) return;
+    const bool fitsInNewestPacket = messagesToSend.front().size() < MAX_PACKET_SIZE;
+    if (!fitsInNewestPacket) MoveToOwnPacket();
+}
 
+// Takes the last message out of the newest packet again, and puts it into one of its own. If it is too long even for
+// that, it is written once more as several short messages.
+void TorvexMultiplayer::MoveToOwnPacket() {
+    std::string& newestPacket = messagesToSend.front();
     std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
     newestPacket.resize(lastMessageStart_);
-    const bool fitsInPacket = message.size() < MAX_PACKET_SIZE;
-    if (fitsInPacket)
+    if (message.size() < MAX_PACKET_SIZE)
         messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
     else
         WriteInPieces(message);

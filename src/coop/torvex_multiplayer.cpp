@@ -204,20 +204,17 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
     const bool isTooLate = Time::Now() > readsOnAfter_;
-    const bool isThere = !isTooLate && readsOnWhen_();
-    if (!isTooLate && !isThere) return;
-
-    readsOnWhen_ = nullptr; // first, because a new wait may begin while this device catches up
-    if (isThere) {
+    if (isTooLate) {
+        readsOnWhen_ = nullptr;
+        GiveUpFollowing();
+    } else if (readsOnWhen_()) {
+        readsOnWhen_ = nullptr; // first, because catching up may begin a new wait
         const std::function<void()> catchUp = std::move(catchUp_);
         catchUp();
-    } else {
-        GiveUpFollowing();
     }
 }
 
-// Reads what has arrived, until a message leads into another room. The things of a room start in the frame in which it
-// is entered, so messages about them wait for the next one. Packets of members who have left are dropped.
+// Called in each frame. Does what the other device has told, unless this one still has to come to where that one is.
 void TorvexMultiplayer::ReadPackets() {
     MultiplayerLobby* lobby = Lobby();
     const bool isOnline = lobby && lobby->IsPlaying();
@@ -225,12 +222,17 @@ void TorvexMultiplayer::ReadPackets() {
     const std::shared_ptr<Level> roomBefore = CurrentRoom(); // the steps below may lead out of it
     EndWaitIfThere();
     if (IsWaitingToReadOn()) return;
-    ReadEarlyMessages(); // which are older than what has arrived since
+    ReadEarlyMessages(); // first, because they are older than the new packets
+    ReadNewPackets(*lobby, roomBefore);
+}
 
-    const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && !IsRestForLater(roomBefore)) {
-        const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
-        lobby->messages.pop_front();
+// Reads what has arrived, until a message leads out of the room in which the frame began. The things of a room start in
+// the frame in which it is entered, so messages about them wait for the next one.
+void TorvexMultiplayer::ReadNewPackets(MultiplayerLobby& lobby, const std::shared_ptr<Level>& roomBefore) {
+    const std::vector<RoomMember> members = lobby.service.Members();
+    while (!lobby.messages.empty() && !IsRestForLater(roomBefore)) {
+        const MultiplayerLobby::Message packet = std::move(lobby.messages.front());
+        lobby.messages.pop_front();
         const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;
         if (isSenderHere) ReadPacket(packet.messageData, packet.sender);
     }

@@ -161,6 +161,7 @@ public:
     void Update() override;
 
 private:
+    void MoveToOwnPacket();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
@@ -195,9 +196,11 @@ private:
     void processFrequencyTimer();
     void ShareObjectIDs();
     void AnnounceNewIDs();
+    void ForgetAnnouncedIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
+    void ReadNewPackets(MultiplayerLobby& lobby, const std::shared_ptr<Level>& roomBefore);
     void ReadPacket(std::string_view packet, int sender);
     void DressFriend();
     void WatchLine();
@@ -205,6 +208,7 @@ private:
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();
+    void EndHosting();
     void PlayOnAlone();
     void PlayOnWithoutClient(PlatformerCharacter2D& clientsHero);
 

@@ -126,15 +126,15 @@ bool MayJoinInRoom(const World& world) {
     return !isGeneralsFight;
 }
 
-// Returns the run as it is at this moment. The game can only write it to where the stored run is kept. That one is put
-// aside meanwhile, because whoever closes the game goes on from there.
+// Returns the run as it is at this moment. The game can only write it to where the stored run is kept, so that one is
+// put aside meanwhile. The player will continue it if he closes the game.
 RunTexts WriteRun() {
-    RunTexts putAside = TakeStoredRun();
-    StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
+    RunTexts storedRun = TakeStoredRun();
+    StorageData unusedFile; // the game also writes the run there
     GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
-    RunTexts current = TakeStoredRun();
-    PutStoredRun(std::move(putAside));
-    return current;
+    RunTexts runOfThisMoment = TakeStoredRun();
+    PutStoredRun(std::move(storedRun));
+    return runOfThisMoment;
 }
 
 // The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
@@ -315,20 +315,18 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host has sent its run to this client, which either joins with that or plays along already. Then only the page is
-// new, and comes in the same form.
+// The host has sent its run. A client that joins begins to play in it, and one that plays along already gets the next
+// page in this form.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
-    TakeOverRun(Unpack(*this));
-
+    TakeOverRun(Unpack(*this)); // throws if this game can't play it
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool waitsForIt = hub.isAwaitingForWorldData;
-    hub.hasPageComeEarly = !waitsForIt;                            // then this device won't wait at the end of its page
-    const bool playsAlong = SessionData::FindInstance()->IsCoOp(); // who still joins has no second hero yet
-    if (playsAlong)
-        TakeOverProfileOfRun();
-    else
+    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // so that the client won't wait for it later
+    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
+    if (isJoining)
         EnterHostsRun(currentWorldIndex);
+    else
+        TakeOverProfileOfRun();
     EndWaitForHost(hub);
 }
 

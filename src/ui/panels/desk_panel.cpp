@@ -428,13 +428,14 @@ void DeskPanel::UpdateHiddenPage() {
     if (hasOpenedComic)
         OpenFirstPage();
     else
-        TryToFadeToTitle();
+        FadeToTitleUnlessFading();
     const bool isOutOfSight = anim->IsIn("Desk_Hidden");
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Called in each frame until the title has hidden the desk. The fade only begins when no other one is running.
-void DeskPanel::TryToFadeToTitle() {
+// Called in each frame until the title has hidden the desk. While a fade is running, another one ends at once, so only
+// one of these calls leads to the title.
+void DeskPanel::FadeToTitleUnlessFading() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // since the desk has opened
     mainMenu->StartRoutine(mainMenu->GuiFadeGotoPanelAnimation(title, desk, Object()));

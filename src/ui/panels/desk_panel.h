@@ -126,7 +126,7 @@ private:
     void KeepEpilogueComicOnTop();
     void OpenComicIfAsked();
     void UpdateHiddenPage();
-    void TryToFadeToTitle();
+    void FadeToTitleUnlessFading();
     void OpenFirstPage();
     void ExplainLock();
     void OpenHandbook();

@@ -129,11 +129,10 @@ void GameOverPanel::FillPage(int levelsWon) {
     LayOutForMode(levelsWon);
 }
 
-// Spends the profile's ink on hero levels, and returns how many that are.
+// Spends the profile's ink on hero levels, and returns how many it has bought. Update then plays how they come.
 int GameOverPanel::TurnInkIntoLevels() {
     if (GameData::FindInstance()->gameMode == RunMode::Harder) LoseInkAndLevels();
-    InitializeInkCalculations(); // sets `levelsToShow`, and SkipPouring takes it back to 0
-    const int levelsWon = levelsToShow;
+    const int levelsWon = InitializeInkCalculations();
     if (!IsPouringPlayed()) SkipPouring();
     return levelsWon;
 }
@@ -365,11 +364,12 @@ void GameOverPanel::PlacePuppets() {
 }
 
 // A click beside the buttons leaves none of them selected, and then the first key press selects one. A player who still
-// runs has to push anew, and a client who still jumps must not come to the button by which he leaves.
+// runs has to push anew.
 void GameOverPanel::SelectOnFirstPress() {
+    if (!EventSystem::IsNothingSelected()) return;
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
-    const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
-    if (isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
+    const bool isPress = TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"); // a client's may be a jump
+    if (isPush || isPress) GameplayTools::HighlightFirstButton(Object());
 }
 
 // The page waits for the player, and meanwhile shows how his ink becomes levels.

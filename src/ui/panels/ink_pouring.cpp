@@ -13,7 +13,7 @@
 #include "ui/panels/game_over_panel.h"
 
 namespace {
-constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5;
+constexpr int kLeastInkForOneMore = 100, kMostLevelsPerSecond = 5;
 constexpr float kLevelUpVolume = 0.6f;
 }
 
@@ -24,21 +24,26 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// Lets the profile spend all ink on levels. Before that the page notes what it had, to show how the levels come.
-void GameOverPanel::InitializeInkCalculations() {
+// Has the profile spend its ink on levels, and returns how many it has bought. Before that the page notes what ink
+// there was, because it shows from now on how that becomes these levels.
+int GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
-    levelsToShow = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
+    const int levelsBought = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
+    levelsToShow = levelsBought;
     ShowProgress();
+    return levelsBought;
 }
 
-// The page begins with the picture that the player knows: the HUD's counter has all his ink, and the bar is as full as
-// it was when the run began. So `initialInk` is on both, until PayForLevel takes it off the counter.
+// The page begins with the picture that the player knows: the HUD's counter shows all his ink, and the bar shows what
+// he had when the run began. That part is seen twice, until PayForLevel takes it off the counter.
 void GameOverPanel::NoteInkBeforeLevels() {
     const GameData& data = *GameData::FindInstance();
-    initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
-    actualInkValue = data.ink();       // on the counter
-    inkProgressIndicator = initialInk; // on the bar
+    const int inkOnCounter = data.ink();
+    const int inkOnBar = std::min(data.sessionData->sessionStartInk, inkOnCounter); // some may have been spent since
+    actualInkValue = inkOnCounter;
+    inkProgressIndicator = inkOnBar;
+    initialInk = inkOnBar; // the part that is seen twice
 }
 
 // Called before the ink becomes levels, each of which brings a skill point. Later canPlayAgain asks for both answers.
@@ -89,11 +94,15 @@ void GameOverPanel::PourRest(bool playSounds) {
     if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// Moves one frame's ink from the counter to the bar: a level a second, and up to five where there is ink for many.
+// One level a second is filled, or up to five while there is ink for many: one more for each two levels' price.
+int GameOverPanel::LevelsPerSecond(int price) const {
+    const int inkForOneMore = std::max(kLeastInkForOneMore, 2 * price);
+    return std::clamp(int(actualInkValue) / inkForOneMore, 1, kMostLevelsPerSecond);
+}
+
+// Moves one frame's ink from the counter to the bar.
 void GameOverPanel::DrainInk(int price) {
-    const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
-    const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
-    const double amount = std::max(1., double(Time::UnscaledDelta()) * price * levelsPerSecond);
+    const double amount = std::max(1., double(Time::UnscaledDelta()) * price * LevelsPerSecond(price));
     const double moved = std::min(amount, actualInkValue);
     actualInkValue -= moved;
     inkProgressIndicator += moved;
@@ -119,13 +128,13 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays and is empty then, and the counter gets the change.
+// The bar pays for the level, and what it has left goes back to the counter. `initialInk` has been there all the time,
+// although the bar had it, too, so the first payment takes it off the counter.
 void GameOverPanel::PayForLevel(int price) {
-    const double change = inkProgressIndicator - price;
-    const int countedTwice = initialInk; // was on the bar from the beginning, and on the counter as well
-    actualInkValue += change - countedTwice;
+    const double leftOnBar = inkProgressIndicator - price;
     inkProgressIndicator = 0;
-    initialInk = 0;
+    actualInkValue += leftOnBar - initialInk;
+    initialInk = 0; // from now on no ink is seen twice
 }
 
 int GameOverPanel::PriceOfShownLevel() const {

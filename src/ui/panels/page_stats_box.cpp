@@ -41,6 +41,11 @@ bool AreForgiven(int enemiesLeft, int unexploredRooms) {
     return unexploredRooms == 0 && enemiesLeft == hiders && hiders <= kForgivenHiders;
 }
 
+// Nobody has met the enemies of rooms that no hero has entered, so their number is a guess.
+int GuessEnemiesIn(int unexploredRooms) {
+    return Random(2, 5) * unexploredRooms;
+}
+
 // Completes the challenges to clear a page in time, or without a hit, as far as they have been kept until now.
 void CompletePageChallenges() {
     using enum GameData::ChallengeType;
@@ -121,10 +126,10 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many percent of the page's enemies were killed, and returns that.
+// Shows how many percent of the page's enemies were killed, and returns that. Each call guesses unmet enemies anew.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
     const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
-    const int unseen = Random(2, 5) * unexploredRooms; // a guess, because nobody has met those
+    const int unseen = GuessEnemiesIn(unexploredRooms);
     const int all = met + unseen;
     const int percent = CalculateStatPercent(counted, all);
     if (percent > 100) ReportTooManyKills(counted, met, unseen);
