@@ -36,6 +36,11 @@ bool IsClientInPlay(const TorvexMultiplayer& hub) {
     return hub.isOnlineMultiplayer && !waitsForPage && !hub.isAwaitingForClientLoading;
 }
 
+void AnnounceID(const SyncedObject& object) {
+    AssignObjectIDMessage::Send(object);
+    if (!object.syncedRandomValues.empty()) RandomValuesMessage::Send(object); // what it has rolled here
+}
+
 bool KnowsID(const Level& room, int objectID) {
     return room.syncedObjectsByID.contains(objectID) ||
            std::ranges::count(room.objectIDsPendingAssignment, objectID, &Level::ObjectIDPendingAssignment::objectID);
@@ -101,8 +106,7 @@ void TorvexMultiplayer::AnnounceNewIDs() {
         const bool isAnnounced = announcedIDs_.contains(object->objectID);
         if (isAnnounced || !HasIDForClient(*object)) continue;
         announcedIDs_.insert(object->objectID);
-        AssignObjectIDMessage::Send(*object);
-        if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object); // what it has rolled here
+        AnnounceID(*object);
     }
 }
 

@@ -160,13 +160,17 @@ void TorvexMultiplayer::MoveToOwnPacket() {
         WriteInPieces(message);
 }
 
+// All that was written since JoinMessages counts as one message, which ends here.
+void TorvexMultiplayer::EndJoinedMessages() {
+    if (!areMessagesJoined_) return;
+    areMessagesJoined_ = false;
+    EndMessage();
+}
+
 // Puts all that was written since the last time into one of two queues: that for what must arrive, or that for what may
 // get lost on the way. Then the next packet of both queues is sent.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
-    if (areMessagesJoined_) {
-        areMessagesJoined_ = false;
-        EndMessage(); // all that was written since JoinMessages counts as one
-    }
+    EndJoinedMessages();
     QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
     MultiplayerLobby* lobby = Lobby();
     if (lobby && !isLeaving) realSendMessages(lobby->service);
@@ -245,7 +249,7 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     }
 }
 
-// Does what the packet's first message says, or keeps it until its object is here. Returns the rest of the packet.
+// Does what the packet's first message says, and returns the rest of the packet.
 std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
     std::string_view rest = packet; // ReadCode and Read take off what they have read
     const MessageType type{MultiplayerMessage::ReadCode(rest)};
@@ -256,12 +260,17 @@ std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, in
     }
     if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
     message->Read(rest, sender);
-    const std::string_view bytes = packet.substr(0, packet.size() - rest.size());
-    if (IsEarly(*message))
-        KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-    else
-        Act(*message);
+    const size_t length = packet.size() - rest.size();
+    ActOrKeep(*message, packet.substr(0, length), sender);
     return rest;
+}
+
+// A message whose object this client hasn't found yet is kept in the form in which it has come, to be read again.
+void TorvexMultiplayer::ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender) {
+    if (IsEarly(message))
+        KeepForLater(earlyMessages, {message.Awaits(), sender, std::string(bytes)});
+    else
+        Act(message);
 }
 
 // Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.

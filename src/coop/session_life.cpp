@@ -165,6 +165,17 @@ void BecomeOwnHost(TorvexMultiplayer& hub) {
     LeaveRoom();
 }
 
+bool IsRunOrPageWon() {
+    const Ref<World> world = World::FindInstance();
+    return SessionData::FindInstance()->IsWon() || (world && world->IsPageOver());
+}
+
+void ReviveWhereFriendWas(const Ref<PlatformerCharacter2D>& hero) {
+    SessionData& session = *SessionData::FindInstance();
+    session.Revive(hero);
+    PlaceHero(*hero, session.players[TorvexMultiplayer::kClientsHero]->Position());
+}
+
 void RedrawHeroesOnMap() {
     const Ref<World> world = World::FindInstance();
     if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
@@ -240,7 +251,7 @@ void TorvexMultiplayer::PlayOnAlone() {
 
 // From now on this device plays by itself: both heroes are its own, and a client gets its profile back.
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = HasJoined();
+    const bool wasClient = HasJoined(); // asked now, because the next step changes the answer
     BecomeOwnHost(*this); // first, because looks, controllers and ink are then those of this device's own game
     TakeBackHeroes(wasClient);
     SendSecondHeroAwayOnTitle();
@@ -294,20 +305,15 @@ void TorvexMultiplayer::HandleKickRequests() {
 }
 
 // Called when the friend has left. If the first hero is dead, nobody is left to play, and the run is lost. But if the
-// friend has won it, or come to the end of the page, the first hero is revived and goes on from there.
+// friend has won it, or come to the end of the page, the first hero goes on from there.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
-    SessionData& session = *SessionData::FindInstance();
-    const Ref<PlatformerCharacter2D> whoStays = session.player;
+    const Ref<PlatformerCharacter2D> whoStays = SessionData::FindInstance()->player;
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
     if (!isInRun || !whoStays->isDead) return;
-    const Ref<World> world = World::FindInstance();
-    const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
-    if (hasFriendMadeIt) {
-        session.Revive(whoStays);
-        PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
-    } else {
+    if (IsRunOrPageWon())
+        ReviveWhereFriendWas(whoStays);
+    else
         GameMaster::GoToGameOverScreen(whoStays);
-    }
 }
 
 // Called in each frame. When the host has begun a new run, this client waits for its first page. Once that has come

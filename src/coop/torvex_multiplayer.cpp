@@ -131,14 +131,23 @@ void TorvexMultiplayer::Destroyed() {
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
     KeepOnSamePage();
+    SendNews();
+    ReadPackets();
+    DressFriend(); // in the newest look of which a packet has told
+    WatchLine();
+    ObeyHost();
+}
+
+// Sends all that has happened here since the last frame.
+void TorvexMultiplayer::SendNews() {
     SendWhatMustArrive();
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
     if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers(); // a friend may have left
     SendWhatMayGetLost();
+}
 
-    ReadPackets(); // first, because the steps below do what it has only noted
-    DressFriend();
-    WatchLine();
+// The host's packets only note that this client has to leave, or to begin a new run. It does so once they are read.
+void TorvexMultiplayer::ObeyHost() {
     HandleKickRequests();
     HandleRestartRequest();
 }

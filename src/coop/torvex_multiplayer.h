@@ -162,6 +162,7 @@ public:
 
 private:
     void MoveToOwnPacket();
+    void EndJoinedMessages();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
@@ -175,12 +176,14 @@ private:
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     std::string_view ReadFirstMessage(std::string_view packet, int sender);
     void ForgetWhatHasCome();
+    void ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender);
     void Act(MultiplayerMessage& message);
     void NoteUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
     void KeepOnSamePage();
+    void SendNews();
     void SendWhatMustArrive();
     void SendWhatMayGetLost();
     void SendClientWorldDataIfNeeded();
@@ -205,6 +208,7 @@ private:
     void DressFriend();
     void WatchLine();
     void processPingMessages();
+    void ObeyHost();
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();

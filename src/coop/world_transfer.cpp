@@ -260,12 +260,12 @@ void TorvexMultiplayer::SendClientWorldData() {
     SendRun();
 }
 
-// A client that has asked in the middle of a run gets its hero now. One that has asked on the title has got it there.
-// But while that one waited for the run, the host may have begun to play, and have dressed its hero anew.
+// The client is about to get the run, and now also its hero. One that has asked on the title has got that there. But
+// while it waited, the host may have begun to play, and have dressed its own hero anew.
 void TorvexMultiplayer::WelcomeClient() {
-    const bool hasAskedInRun = clientIsAwaitingToBeAddedToSession;
+    const bool needsHero = clientIsAwaitingToBeAddedToSession;
     clientIsAwaitingToBeAddedToSession = false;
-    if (hasAskedInRun) return RequestGameStateMessage::instance().HandleGameStateRequest();
+    if (needsHero) return RequestGameStateMessage::instance().HandleGameStateRequest(); // which tells the rest, too
     GameStateMessage::Send();
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }

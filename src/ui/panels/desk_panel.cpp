@@ -469,7 +469,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
 // The player leaves the desk for the title. A second one on this device leaves the game, and can join anew there.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return; // it is too late to go back
-    HideHandbook();
+    HideHandbook(); // first, because the desk can't leave while the handbook is open in front of it
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     SetActivePage(ActivePage::Hidden);
     UIRoot::Get()->MainPanel()->DisableCoop();
@@ -494,7 +494,7 @@ void DeskPanel::StartGameButton() {
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
-    isOnTop = false;         // from now on no click swaps the comic
+    isOnTop = false;         // after SetActivePage, which needs it; from now on no click swaps the comic
     goingToStartGame = true; // else UpdateHiddenPage would lead to the title
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
     PlayComicStartSound(iComic);
@@ -534,8 +534,8 @@ void DeskPanel::GoToHandbook() {
 
 // Called after a run, when the player goes to his skills: the desk opens, and at once the handbook in front of it.
 void DeskPanel::OpenWithHandbook() {
-    upgradeIngoreModeCheck = true; // set first, or the desk would open with the list of new modes
-    Object().SetActive(true);
+    upgradeIngoreModeCheck = true;      // or the desk would open with the list of new modes
+    Object().SetActive(true);           // first, because only an open desk can turn to the handbook
     turnsToComicsAfterHandbook_ = true; // TakeHandbookBack does that
     mainMenu->SetCurrentPanel(MainMenu::Panel::Handbook);
     GoToHandbook();

@@ -124,22 +124,21 @@ bool MainPanel::IsAttractModeDue() const {
 // Shows what can be chosen. Whether a run can be continued may change at any time; the list closes up around the rest.
 void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
-    GameData::CheckCanContinueLastGame(); // sets the answer that ShowContinueButton reads
-    ShowContinueButton();
+    GameData::CheckCanContinueLastGame(); // brings `canContinueLastGame` up to date
+    OfferToContinue(GameData::canContinueLastGame);
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
-// The first button is there while a stored run can be continued. When it appears, the hero is loaded for that.
-void MainPanel::ShowContinueButton() {
-    const bool wasOffered = offersRun_;
-    offersRun_ = GameData::canContinueLastGame;
-    buttons[0]->Object().SetActive(offersRun_);
-    const bool hasAppeared = offersRun_ && !wasOffered;
-    if (!hasAppeared) return;
+// Called in each frame. The first button, which continues the stored run, is there while one can be continued.
+void MainPanel::OfferToContinue(bool canContinue) {
+    buttons[0]->Object().SetActive(canContinue);
+    const bool isNewOffer = canContinue && !offersRun_;
+    offersRun_ = canContinue;
+    if (!isNewOffer) return;
     CoopContinueButtonText();
-    LoadHero();
+    LoadHero(); // ahead, because the button leads to him at once
 }
 
 // With a pad nobody could choose a button while none is selected.
@@ -159,13 +158,14 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// The player wants a new run for himself alone. If one is stored, he is asked first, and a Yes leads here again.
+// The player wants a new run for himself alone. If one is stored, he is asked first whether he gives it up.
 void MainPanel::PlayButton() {
-    const bool hasAskedForOnlineGame = !LobbiesListPanel::sessionHandle.empty(); // when he started the program
-    if (hasAskedForOnlineGame) return;                                           // LeaveIfDue is about to lead there
+    const bool isOnlineGameOpening = !LobbiesListPanel::sessionHandle.empty(); // he started the program for that
+    if (isOnlineGameOpening) return;
     isOnTop = false;
-    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // for LoseProgressPanel
-    if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
+    const bool isRunStored = GameData::canContinueLastGame;
+    if (isRunStored) return LeaveTo(Panel::LoseProgress); // a Yes gives the run up and leads here again
     DisableCoop();
     StartRun();
 }

@@ -180,13 +180,17 @@ void PlayGamePanel::LeadIntoRoom() {
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go.
+// Called in each frame in which the page is out of sight. It stays on until the desk, which covers the room, is gone.
 void PlayGamePanel::SwitchOffWhenDone() {
+    if (goingToHide) return GoBackToDesk(); // a layout may set that
     const bool isRoomUncovered = HasPlayerContinued() && !Desk().Object().IsActive();
-    const bool leadsBackToDesk = goingToHide; // a layout may set that
+    if (isRoomUncovered) Object().SetActive(false);
+}
+
+void PlayGamePanel::GoBackToDesk() {
     goingToHide = false;
-    if (leadsBackToDesk) Desk().isPuppetActual = false; // so that it makes new ones
-    if (isRoomUncovered || leadsBackToDesk) Object().SetActive(false);
+    Desk().isPuppetActual = false; // so that it makes new ones
+    Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -228,16 +232,14 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// Called in each frame once the rooms are loaded, until this page leaves. It waits for a friend who is still loading,
-// because the room would begin behind the notice about him.
+// Called in each frame once the rooms are loaded, until the player continues. If a friend is still loading, the page
+// waits for him, too, because the room would begin behind the notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
-    const bool isWithoutPrompts = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
+    const bool arePromptsWanted = !DeveloperTools::hidePlatformDependantUI; // not in pictures of the game
+    if (arePromptsWanted && !isPromptShown) return ShowContinuePrompt();
     const bool isFriendReady = !TorvexMultiplayer::Get()->isAwaitingForClientLoading;
-    if (!isPromptShown && !isWithoutPrompts)
-        ShowContinuePrompt();
-    else if (continueClicked && isFriendReady)
-        LeaveForRoom();
+    if (continueClicked && isFriendReady) LeaveForRoom();
 }
 
 // Tells the player how to continue. The drawings on the page, which stood still until now, move again.

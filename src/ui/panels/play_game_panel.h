@@ -55,6 +55,7 @@ private:
     void UncoverRoomInTime();
     void UncoverRoom();
     void SwitchOffWhenDone();
+    void GoBackToDesk();
     void UpdateLoadingBar();
     void ShowLoadingBar(bool isShown);
     void FreezePage(bool isFrozen);
