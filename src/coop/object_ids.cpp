@@ -8,6 +8,8 @@
 #include "world/world.h"
 
 namespace {
+using EarlyMessage = TorvexMultiplayer::EarlyMessage;
+
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
 // The heroes have gone through an opening, which holds the room behind it for as long as that is loading.
@@ -39,6 +41,16 @@ bool IsClientInPlay(const TorvexMultiplayer& hub) {
 void AnnounceID(const SyncedObject& object) {
     AssignObjectIDMessage::Send(object);
     if (!object.syncedRandomValues.empty()) RandomValuesMessage::Send(object); // what it has rolled here
+}
+
+std::vector<EarlyMessage> TakeMessagesAboutObjectsOf(const Level& room, std::vector<EarlyMessage>& messages) {
+    const auto isAboutOther = [&](const EarlyMessage& message) {
+        return !room.syncedObjectsByID.contains(message.objectID);
+    };
+    const auto found = std::ranges::stable_partition(messages, isAboutOther);
+    const std::vector<EarlyMessage> taken(found.begin(), found.end());
+    messages.erase(found.begin(), found.end());
+    return taken;
 }
 
 bool KnowsID(const Level& room, int objectID) {
@@ -128,11 +140,7 @@ void TorvexMultiplayer::ReadEarlyMessages() {
     if (earlyMessages.empty()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    const auto isStillEarly = [&](const EarlyMessage& message) {
-        return !room->syncedObjectsByID.contains(message.objectID);
-    };
-    const auto nowDue = std::ranges::stable_partition(earlyMessages, isStillEarly);
-    const std::vector<EarlyMessage> due(nowDue.begin(), nowDue.end());
-    earlyMessages.erase(nowDue.begin(), nowDue.end()); // first, or IsEarly would hold them back for each other
+    // All are taken out before the first is read, or IsEarly would hold them back for each other.
+    const std::vector<EarlyMessage> due = TakeMessagesAboutObjectsOf(*room, earlyMessages);
     for (const EarlyMessage& message : due) processPacket(message.bytes, message.sender);
 }

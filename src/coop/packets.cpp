@@ -217,10 +217,10 @@ void TorvexMultiplayer::ClearCustomToSend() {
 
 // Drops all that was received and had to wait.
 void TorvexMultiplayer::ForgetWhatHasCome() {
-    incoming = {};          // a message of which only a part has come
-    earlyMessages.clear();  // about objects that this device has yet to find
-    dressFriend = nullptr;  // the friend's newest look
-    readsOnWhen_ = nullptr; // the wait until this device is where its host is
+    incoming = {};         // a message of which only a part has come
+    earlyMessages.clear(); // about objects that this device has yet to find
+    dressFriend = nullptr; // the friend's newest look
+    waitToReadOn_.reset(); // until this device is where its host is
 }
 
 // Reads a packet and does what its messages say.

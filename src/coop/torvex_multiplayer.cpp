@@ -38,8 +38,8 @@ void EndSilenceOf(int sender) {
     });
 }
 
-// The host's next page may have come before this client began to wait for it. Then there is nothing to wait for, and
-// the way to that page goes on here.
+// The host's next page may have come before this client began to wait for it. Then the wait is over: the screens that
+// lead to that page go on as soon as `isAwaitingForWorldData` is false.
 void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasPageComeEarly;
     if (!isPageHere) return;
@@ -192,9 +192,7 @@ void TorvexMultiplayer::DressFriend() {
 // The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
 // isThere() says yes, and catchUp() is called then. If that takes too long, this device reads on without either.
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere, std::function<void()> catchUp) {
-    readsOnWhen_ = std::move(isThere);
-    catchUp_ = std::move(catchUp);
-    readsOnAfter_ = Time::Now() + kLongestWay;
+    waitToReadOn_ = {std::move(isThere), std::move(catchUp), Time::Now() + kLongestWay};
 }
 void TorvexMultiplayer::ReadOnInNextRoom() {
     ReadOnWhen([left = std::weak_ptr(CurrentRoom())] { return CurrentRoom() != left.lock(); });
@@ -212,13 +210,13 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 // there, it reads on all the same.
 void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
-    const bool isTooLate = Time::Now() > readsOnAfter_;
+    const bool isTooLate = Time::Now() > waitToReadOn_->endsAt;
     if (isTooLate) {
-        readsOnWhen_ = nullptr;
+        waitToReadOn_.reset();
         GiveUpFollowing();
-    } else if (readsOnWhen_()) {
-        readsOnWhen_ = nullptr; // first, because catching up may begin a new wait
-        const std::function<void()> catchUp = std::move(catchUp_);
+    } else if (waitToReadOn_->isThere()) {
+        const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp);
+        waitToReadOn_.reset(); // first, because catching up may begin a new wait
         catchUp();
     }
 }

@@ -165,7 +165,7 @@ private:
     void EndJoinedMessages();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
-    bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
+    bool IsWaitingToReadOn() const { return waitToReadOn_.has_value(); }
     void EndWaitIfThere();
     bool IsHeard(int sender) const;
     // A client first has to hear how the host's game stands. Until then it acts on no message.
@@ -218,9 +218,12 @@ private:
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;
-    std::function<bool()> readsOnWhen_; // none: at once
-    std::function<void()> catchUp_;     // called then
-    double readsOnAfter_ = 0;
+    struct Wait {
+        std::function<bool()> isThere;
+        std::function<void()> catchUp;
+        double endsAt; // even if this device isn't there by then
+    };
+    std::optional<Wait> waitToReadOn_;
     std::set<int> announcedIDs_;              // that the client has been told
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };
