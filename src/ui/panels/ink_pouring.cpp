@@ -13,7 +13,7 @@
 #include "ui/panels/game_over_panel.h"
 
 namespace {
-constexpr int kLeastInkForOneMore = 100, kMostLevelsPerSecond = 5;
+constexpr int kLeastInkForEach = 100, kMostLevelsPerSecond = 5;
 constexpr float kLevelUpVolume = 0.6f;
 }
 
@@ -40,7 +40,7 @@ int GameOverPanel::InitializeInkCalculations() {
 void GameOverPanel::NoteInkBeforeLevels() {
     const GameData& data = *GameData::FindInstance();
     const int inkOnCounter = data.ink();
-    const int inkOnBar = std::min(data.sessionData->sessionStartInk, inkOnCounter); // some may have been spent since
+    const int inkOnBar = std::min(data.sessionData->sessionStartInk, inkOnCounter); // there may be less by now
     actualInkValue = inkOnCounter;
     inkProgressIndicator = inkOnBar;
     initialInk = inkOnBar; // the part that is seen twice
@@ -94,10 +94,10 @@ void GameOverPanel::PourRest(bool playSounds) {
     if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// One level a second is filled, or up to five while there is ink for many: one more for each two levels' price.
+// The bar becomes one level a second, and up to five while there is ink for many.
 int GameOverPanel::LevelsPerSecond(int price) const {
-    const int inkForOneMore = std::max(kLeastInkForOneMore, 2 * price);
-    return std::clamp(int(actualInkValue) / inkForOneMore, 1, kMostLevelsPerSecond);
+    const int inkForEach = std::max(kLeastInkForEach, 2 * price);
+    return std::clamp(int(actualInkValue) / inkForEach, 1, kMostLevelsPerSecond);
 }
 
 // Moves one frame's ink from the counter to the bar.

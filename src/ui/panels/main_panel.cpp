@@ -85,14 +85,15 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Called in each frame in which the title is open. Whoever is here has left his online game, so that ends.
+// Called in each frame in which the title is open.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
     GameplayTools::InGameUI(false);
     ShowButtons();
     KeepSelection();
-    if (isTitleLoaded && IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
+    const bool hasLeftOnlineGame = isTitleLoaded && IsPlayedOnline();
+    if (hasLeftOnlineGame) TorvexMultiplayer::Get()->EndCurrentSession();
     const bool isPlayerKnown = GameMaster::HasSetMainController(); // he has pressed a button on the start screen
     if (isPlayerKnown) LeaveIfDue(isTitleLoaded);
 }
