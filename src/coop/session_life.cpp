@@ -78,8 +78,8 @@ void TakeBackHeroes(bool wasClient) {
         hero->isLocalPlayer = true;
         hero->playerInfo = {}; // of a player on the other device
         hero->lastReceivedObjectPositionMessageFrame = 0;
-        const bool hasOwnLook = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
-        if (!hasOwnLook) MakeAnewForOwnPlayer(*hero);
+        const bool isHostsOwn = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero; // he stays as he is
+        if (!isHostsOwn) MakeAnewForOwnPlayer(*hero);
     }
 }
 

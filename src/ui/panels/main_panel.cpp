@@ -51,6 +51,15 @@ void PutHeroesOutOfSight() {
         if (hero) PlaceHero(*hero, kFarAway);
 }
 
+// The desk is only seen behind the first page: the player chooses nothing there, and that page shows the heroes.
+void OpenDeskAsBackdrop(const Ref<SceneObject>& fromObject) {
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.upgradeIngoreModeCheck = true; // or it would open the list of new modes
+    Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
+    desk.DestoryPuppets();
+    Menu().DeactivateBackground();
+}
+
 std::string ContinueText(const StoredRun& run) {
     if (run.isOnline) return "MainMenu.MainPanel.HostContinue";
     if (run.isForTwo) return "MainMenu.MainPanel.CoopContinue";
@@ -228,14 +237,10 @@ void MainPanel::BeginForTwo(bool online) {
     LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
 }
 
-// Leads to the first page of the stored run's comic. That opens in front of the desk, so the desk opens before it.
+// Leads to the first page of the stored run's comic, which opens in front of the desk.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     GameData::FindInstance()->continuingLastGame = true;
-    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true; // so that it doesn't open the list of new modes
-    Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
-    desk.DestoryPuppets(); // the first page has its own
-    Menu().DeactivateBackground();
+    OpenDeskAsBackdrop(fromObject);
     UIRoot::Get()->PlayGamePanel()->Open(StoredRun::Look().comic);
 }
 

@@ -126,7 +126,7 @@ void PlayGamePanel::Disabled() {
 
 // Called in each frame while this page covers the way from the desk into the first room.
 void PlayGamePanel::Update() {
-    ShowHeroesInTime();
+    BeginWhenInView();
     if (GameMaster::GetButtonDown("Submit")) ClickContinue();
     if (IsRunGivenUp()) return CloseWithDesk();
     LeadToRun();
@@ -135,11 +135,12 @@ void PlayGamePanel::Update() {
     BlockJump();
 }
 
-// When the page comes into view, the heroes take their places on it, and the menu's tune ends.
-void PlayGamePanel::ShowHeroesInTime() {
-    const bool areHeroesShown = initialized;
+// Called in each frame. Once, when the page comes into view, the heroes take their places on it, and the menu's tune
+// ends.
+void PlayGamePanel::BeginWhenInView() {
+    const bool hasBegun = initialized;
     const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
-    if (areHeroesShown || !isInView) return;
+    if (hasBegun || !isInView) return;
     initialized = true;
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
@@ -198,11 +199,11 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called until the rooms begin to load. The first call only shows the loading bar, because a long frame follows.
+// Called in each frame until the rooms begin to load. That takes a long frame, so the loading bar comes a frame before.
 void PlayGamePanel::LoadRoomsWhenReady() {
-    const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
+    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (isFirstCall)
+    if (!isBarShown)
         ShowLoadingBar(true);
     else if (lacksHostsPage)
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
@@ -254,11 +255,15 @@ void PlayGamePanel::ShowContinuePrompt() {
 void PlayGamePanel::LeaveForRoom() {
     isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
+    MovePageAway();
+    FinishStartGame();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
+}
+
+void PlayGamePanel::MovePageAway() {
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
     anim->ResetTrigger("Start"); // which would bring the page back
-    FinishStartGame();
-    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
 
 // Play begins. Before a first run an introduction opens, which pauses it anew and has no HUD.
