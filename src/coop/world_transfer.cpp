@@ -195,13 +195,18 @@ bool HasClientGivenUp(const TorvexMultiplayer& hub) {
     return hasNoHeroYet && !RequestGameStateMessage::instance().FindWhoAskedLast();
 }
 
-// The client begins to play the second hero in the run that the host has sent. TakeOverRun has put that in the place of
-// the stored one, so it is continued like a run of this player's own.
-void EnterHostsRun(int worldIndex) {
+// From now on this client's player steers the second hero, and the host's player the first one.
+void JoinWithSecondHero() {
     const SessionData& session = *SessionData::FindInstance();
     GameMaster::SetCoopActive(true, {}, /*online=*/true);
     session.players.at(TorvexMultiplayer::kHostsHero)->isLocalPlayer = false;
     session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
+}
+
+// The client begins to play in the run that the host has sent. TakeOverRun has put that in the place of the stored one,
+// so it is continued like a run of this player's own.
+void EnterHostsRun(int worldIndex) {
+    JoinWithSecondHero();
     World::FindInstance()->worldIndex = worldIndex;
     MainPanel::ContinueSavedGame(/*fromObject=*/{}); // no screen has to close: the list of games is closed already
 }

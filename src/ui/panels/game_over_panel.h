@@ -137,6 +137,7 @@ private:
     void DrainInk(int price);
     void FillBar();
     void TurnFullBarIntoLevel(int price, bool playSounds);
+    void AnimateNewLevel();
     void PayForLevel(int price);
     int PriceOfShownLevel() const;
     void ShowProgress();

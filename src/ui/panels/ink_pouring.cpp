@@ -123,7 +123,11 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
     }
     const bool isPageOpen = Object().IsActive(); // between two pages of a run, SkillSelection shows the pouring instead
-    if (!isPageOpen) return;
+    if (isPageOpen) AnimateNewLevel();
+}
+
+// The words beside the level and the skill points move, because both have risen.
+void GameOverPanel::AnimateNewLevel() {
     for (const Ref<Text>& label : {heroLevelText, skillPointsText})
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
