@@ -132,6 +132,13 @@ void TakeSecondHero(PlatformerCharacter2D& hero) {
     hero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }
 
+// The host sends it as soon as its game can be interrupted. Until then this client's player reads that it is joining.
+void AskForRun(TorvexMultiplayer& hub) {
+    RequestGameStateMessage::Send();
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
+    hub.isAwaitingForWorldData = true;
+}
+
 // The first hero still wears what this device's player has chosen. The host hears of it, and the second hero gets it.
 void DressSecondHeroLike(const PlatformerCharacter2D& firstHero) {
     PlayerCustomizationMessage::Send(firstHero);
@@ -144,8 +151,8 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
-// Called when this device has entered a host's room. Its player gives up the first hero and gets the second one. Then
-// it asks the host for the run, and waits for that.
+// Called when this device has entered a host's room. Its player gives up the first hero and gets the second one, and
+// the host is asked for the run in which they will play.
 void TorvexMultiplayer::SessionJoined() {
     PlatformerCharacter2D& firstHero = *SessionData::FindInstance()->players.at(kHostsHero);
     highestPing = 0;          // of an earlier session
@@ -153,10 +160,8 @@ void TorvexMultiplayer::SessionJoined() {
     PutOwnModeAside();
     GiveToHost(firstHero);
     TakeSecondHero(*SessionData::FindInstance()->players.at(kClientsHero));
-    RequestGameStateMessage::Send();
+    AskForRun(*this);
     DressSecondHeroLike(firstHero);
-    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
-    isAwaitingForWorldData = true;
 }
 
 // A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
