@@ -171,13 +171,13 @@ RunTexts Unpack(const WorldStateMessage& message) {
 // The host's run takes the place of the stored one, because only there it can be checked and read. No run of this
 // player's own is lost by that: he had to give it up before he could join. If the host's can't be played, this throws.
 void TakeOverRun(RunTexts hostsRun) {
-    RunTexts putAside = TakeStoredRun();
+    RunTexts runBefore = TakeStoredRun();
     try {
         CheckLengthOfTexts(hostsRun);
         PutStoredRun(std::move(hostsRun));
-        GameData::FindInstance()->CheckStoredRun();
+        GameData::FindInstance()->CheckStoredRun(); // which only reads the stored one
     } catch (const std::exception&) {
-        PutStoredRun(std::move(putAside));
+        PutStoredRun(std::move(runBefore));
         TorvexMultiplayer::Get()->isRunUnreadable = true; // so that this client leaves
         throw;
     }

@@ -426,7 +426,7 @@ void DeskPanel::UpdateHiddenPage() {
     ShowArrows(ActivePage::Hidden);
     const bool hasOpenedComic = goingToStartGame;
     if (hasOpenedComic)
-        OpenFirstPage();
+        OpenFirstPageOnce();
     else
         FadeToTitleUnlessFading();
     const bool isOutOfSight = anim->IsIn("Desk_Hidden");
@@ -443,7 +443,7 @@ void DeskPanel::FadeToTitleUnlessFading() {
 }
 
 // Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
-void DeskPanel::OpenFirstPage() {
+void DeskPanel::OpenFirstPageOnce() {
     const bool isOpen = playGame->IsActive();
     if (isOpen) return;
     if (iComic == kEpilogueLockComic) iComic = kEpilogue; // two comics lead into the epilogue, which is one book

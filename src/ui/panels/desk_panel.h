@@ -127,7 +127,7 @@ private:
     void OpenComicIfAsked();
     void UpdateHiddenPage();
     void FadeToTitleUnlessFading();
-    void OpenFirstPage();
+    void OpenFirstPageOnce();
     void ExplainLock();
     void OpenHandbook();
     bool HasHandbookClosed() const;
