@@ -85,6 +85,18 @@ void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
     areMessagesDropped = true;
 }
 
+// The second hero gets the client's name now, because the host's player is soon told by it who has come.
+void AnnounceClient(const RoomMember& client) {
+    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), client);
+    TorvexMultiplayer::Get()->needToShowClientJoinedNotification = true;
+}
+
+// What was known of the line to an earlier client says nothing about this one.
+void BeginAnewWithLine(PlatformerCharacter2D& clientsHero) {
+    TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency; // it rises on a slow line
+    clientsHero.lastReceivedObjectPositionMessageFrame = 0; // counted from the start of the client's program
+}
+
 // How things stand in this host's game, besides the run itself.
 void DescribeGame() {
     GameJoinedMessage::Send();
@@ -120,6 +132,13 @@ void TakeSecondHero(PlatformerCharacter2D& hero) {
     hero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }
 
+// The host sends it as soon as its game can be interrupted. Until then this client's player reads that it is joining.
+void AskForRun(TorvexMultiplayer& hub) {
+    RequestGameStateMessage::Send();
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
+    hub.isAwaitingForWorldData = true;
+}
+
 // The first hero still wears what this device's player has chosen. The host hears of it, and the second hero gets it.
 void DressSecondHeroLike(const PlatformerCharacter2D& firstHero) {
     PlayerCustomizationMessage::Send(firstHero);
@@ -132,8 +151,8 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
-// Called when this device has entered a host's room. Its player gives up the first hero and gets the second one. Then
-// it asks the host for the run, and waits for that.
+// Called when this device has entered a host's room. Its player gives up the first hero and gets the second one, and
+// the host is asked for the run in which they will play.
 void TorvexMultiplayer::SessionJoined() {
     PlatformerCharacter2D& firstHero = *SessionData::FindInstance()->players.at(kHostsHero);
     highestPing = 0;          // of an earlier session
@@ -141,10 +160,8 @@ void TorvexMultiplayer::SessionJoined() {
     PutOwnModeAside();
     GiveToHost(firstHero);
     TakeSecondHero(*SessionData::FindInstance()->players.at(kClientsHero));
-    RequestGameStateMessage::Send();
+    AskForRun(*this);
     DressSecondHeroLike(firstHero);
-    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
-    isAwaitingForWorldData = true;
 }
 
 // A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
@@ -152,9 +169,8 @@ void TorvexMultiplayer::SessionJoined() {
 void RequestGameStateMessage::Process() {
     const std::optional<RoomMember> client = FindWhoAskedLast();
     if (!client) return;
+    AnnounceClient(*client);
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *client);
-    hub.needToShowClientJoinedNotification = true; // with that name
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle)
         HandleGameStateRequest();
@@ -184,10 +200,7 @@ void RequestGameStateMessage::HandleGameStateRequest() {
     const bool isHeroFree = !hero.IsConnected();
     const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client->number;
     if (isTakenByAnother) return;
-
-    // The line to the client before may have been slower.
-    TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
     if (isHeroFree) Admit(hero, *client);
-    hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
+    BeginAnewWithLine(hero);
     DescribeGame();
 }

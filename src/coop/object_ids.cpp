@@ -8,6 +8,8 @@
 #include "world/world.h"
 
 namespace {
+using EarlyMessage = TorvexMultiplayer::EarlyMessage;
+
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
 // The heroes have gone through an opening, which holds the room behind it for as long as that is loading.
@@ -28,6 +30,27 @@ bool HasIDForClient(SyncedObject& object) {
     const auto* body = As<DamageableObjectBase>(&object);
     const bool isDead = body && body->isDead;
     return !isDead && object.objectID >= SyncedObject::kFirstHostID;
+}
+
+// Returns whether a client plays in the host's room, and not only waits for the run or loads a page.
+bool IsClientInPlay(const TorvexMultiplayer& hub) {
+    const bool waitsForPage = hub.clientNeedsInitialWorldData || hub.clientNeedsNextPageWorldData;
+    return hub.isOnlineMultiplayer && !waitsForPage && !hub.isAwaitingForClientLoading;
+}
+
+void AnnounceID(const SyncedObject& object) {
+    AssignObjectIDMessage::Send(object);
+    if (!object.syncedRandomValues.empty()) RandomValuesMessage::Send(object); // what it has rolled here
+}
+
+std::vector<EarlyMessage> TakeMessagesAboutObjectsOf(const Level& room, std::vector<EarlyMessage>& messages) {
+    const auto isAboutOther = [&](const EarlyMessage& message) {
+        return !room.syncedObjectsByID.contains(message.objectID);
+    };
+    const auto found = std::ranges::stable_partition(messages, isAboutOther);
+    const std::vector<EarlyMessage> taken(found.begin(), found.end());
+    messages.erase(found.begin(), found.end());
+    return taken;
 }
 
 bool KnowsID(const Level& room, int objectID) {
@@ -71,10 +94,13 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
     receivedIDs.clear(); // some may be left from a session in which this device was the client
-    const bool waitsForPage = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
-    const bool isClientOnPage = isOnlineMultiplayer && !waitsForPage && !isAwaitingForClientLoading;
-    if (isClientOnPage) return AnnounceNewIDs();
-    // Once a client has come, or has loaded a new page, it must be told all ids anew.
+    if (IsClientInPlay(*this))
+        AnnounceNewIDs();
+    else
+        ForgetAnnouncedIDs(); // a client must be told all of them when it has come, and after each new page
+}
+
+void TorvexMultiplayer::ForgetAnnouncedIDs() {
     announcedIDs_.clear();
     lastShared_ = {};
 }
@@ -92,21 +118,21 @@ void TorvexMultiplayer::AnnounceNewIDs() {
         const bool isAnnounced = announcedIDs_.contains(object->objectID);
         if (isAnnounced || !HasIDForClient(*object)) continue;
         announcedIDs_.insert(object->objectID);
-        AssignObjectIDMessage::Send(*object);
-        if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object); // what it has rolled here
+        AnnounceID(*object);
     }
 }
 
-// Returns whether the message must wait, because this client, which is a moment behind its host, hasn't found the
-// object yet that it is about. It also waits for older messages about that object, which must be read before it.
+// Returns whether the message is about an object of the host that this client hasn't found yet. Then it has to wait.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
+    if (IsHost() || !IsListening()) return false; // a client that doesn't listen yet drops all messages
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
-    const bool mayBeBehind = IsClient() && IsListening(); // what would be dropped anyway isn't kept
-    if (!mayBeBehind || !isAboutHostsObject) return false;
+    if (!isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    return !isObjectHere || std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    if (!isObjectHere) return true;
+    const bool doOlderOnesWait = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    return doOlderOnesWait; // they must be read first
 }
 
 // Reads the messages whose objects this client has found by now, in the order in which they came.
@@ -114,11 +140,7 @@ void TorvexMultiplayer::ReadEarlyMessages() {
     if (earlyMessages.empty()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    const auto isStillEarly = [&](const EarlyMessage& message) {
-        return !room->syncedObjectsByID.contains(message.objectID);
-    };
-    const auto nowDue = std::ranges::stable_partition(earlyMessages, isStillEarly);
-    const std::vector<EarlyMessage> due(nowDue.begin(), nowDue.end());
-    earlyMessages.erase(nowDue.begin(), nowDue.end()); // first, or IsEarly would hold them back for each other
+    // All are taken out before the first is read, or IsEarly would hold them back for each other.
+    const std::vector<EarlyMessage> due = TakeMessagesAboutObjectsOf(*room, earlyMessages);
     for (const EarlyMessage& message : due) processPacket(message.bytes, message.sender);
 }

@@ -108,6 +108,14 @@ void SendFirst(std::deque<TorvexMultiplayer::CustomMessage>& queue, bool isRelia
     if (isSent) queue.pop_front();
     service.SendNow();
 }
+
+// Called when the last piece of a long message has come.
+void ReadWhole(TorvexMultiplayer& hub, TorvexMultiplayer::LongMessage& whole) {
+    const std::string message = std::move(whole.bytes);
+    whole.isBeingRead = true;                 // so that BufferedMessage refuses pieces within it
+    hub.processPacket(message, whole.sender); // this catches its own errors
+    whole = {};                               // ready for the next long message
+}
 }
 
 // Adds the piece to those that came before, and reads the whole message after the last one.
@@ -118,12 +126,7 @@ void BufferedMessage::Process() {
     const bool isFromSomebodyElse = whole.sender != sender;
     if (isFromSomebodyElse) whole = {.sender = sender}; // the other one's message will never be complete
     Append(whole, buffer);
-    if (!isFinalMessage) return;
-
-    const std::string message = std::move(whole.bytes);
-    whole.isBeingRead = true;
-    hub.processPacket(message, sender); // this catches its own errors
-    whole = {};                         // ready for the next long message
+    if (isFinalMessage) ReadWhole(hub, whole);
 }
 
 // Returns the newest packet, to whose end the message is written.
@@ -138,30 +141,36 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
-// Called when a message has been written to the end of the newest packet. If that packet has become too long, the
-// message is taken out of it again and gets a packet of its own. If it is too long even for that, it is written once
-// more as several short messages.
+// Called when a message has been written to the end of the newest packet, which may have become too long by that.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
-    std::string& newestPacket = messagesToSend.front();
-    if (newestPacket.size() < MAX_PACKET_SIZE) return;
+    const bool fitsInNewestPacket = messagesToSend.front().size() < MAX_PACKET_SIZE;
+    if (!fitsInNewestPacket) MoveToOwnPacket();
+}
 
+// Takes the last message out of the newest packet again, and puts it into one of its own. If it is too long even for
+// that, it is written once more as several short messages.
+void TorvexMultiplayer::MoveToOwnPacket() {
+    std::string& newestPacket = messagesToSend.front();
     std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
     newestPacket.resize(lastMessageStart_);
-    const bool fitsInPacket = message.size() < MAX_PACKET_SIZE;
-    if (fitsInPacket)
+    if (message.size() < MAX_PACKET_SIZE)
         messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
     else
         WriteInPieces(message);
 }
 
+// All that was written since JoinMessages counts as one message, which ends here.
+void TorvexMultiplayer::EndJoinedMessages() {
+    if (!areMessagesJoined_) return;
+    areMessagesJoined_ = false;
+    EndMessage();
+}
+
 // Puts all that was written since the last time into one of two queues: that for what must arrive, or that for what may
 // get lost on the way. Then the next packet of both queues is sent.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
-    if (areMessagesJoined_) {
-        areMessagesJoined_ = false;
-        EndMessage(); // all that was written since JoinMessages counts as one
-    }
+    EndJoinedMessages();
     QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
     MultiplayerLobby* lobby = Lobby();
     if (lobby && !isLeaving) realSendMessages(lobby->service);
@@ -208,10 +217,10 @@ void TorvexMultiplayer::ClearCustomToSend() {
 
 // Drops all that was received and had to wait.
 void TorvexMultiplayer::ForgetWhatHasCome() {
-    incoming = {};          // a message of which only a part has come
-    earlyMessages.clear();  // about objects that this device has yet to find
-    dressFriend = nullptr;  // the friend's newest look
-    readsOnWhen_ = nullptr; // the wait until this device is where its host is
+    incoming = {};         // a message of which only a part has come
+    earlyMessages.clear(); // about objects that this device has yet to find
+    dressFriend = nullptr; // the friend's newest look
+    waitToReadOn_.reset(); // until this device is where its host is
 }
 
 // Reads a packet and does what its messages say.
@@ -240,7 +249,7 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     }
 }
 
-// Does what the packet's first message says, or keeps it until its object is here. Returns the rest of the packet.
+// Does what the packet's first message says, and returns the rest of the packet.
 std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
     std::string_view rest = packet; // ReadCode and Read take off what they have read
     const MessageType type{MultiplayerMessage::ReadCode(rest)};
@@ -251,12 +260,17 @@ std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, in
     }
     if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
     message->Read(rest, sender);
-    const std::string_view bytes = packet.substr(0, packet.size() - rest.size());
-    if (IsEarly(*message))
-        KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-    else
-        Act(*message);
+    const size_t length = packet.size() - rest.size();
+    ActOrKeep(*message, packet.substr(0, length), sender);
     return rest;
+}
+
+// A message whose object this client hasn't found yet is kept in the form in which it has come, to be read again.
+void TorvexMultiplayer::ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender) {
+    if (IsEarly(message))
+        KeepForLater(earlyMessages, {message.Awaits(), sender, std::string(bytes)});
+    else
+        Act(message);
 }
 
 // Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.

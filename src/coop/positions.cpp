@@ -131,6 +131,13 @@ void FollowRemotePosition(SyncedObject& object) {
         PutInPlace(object);
 }
 
+void MoveAsOnOtherDevice(SyncedObject& object, Vec2 velocity, bool facesRight) {
+    object.remoteMovementVector = velocity;
+    FollowRemotePosition(object);
+    const Ref<FlippableObject> facing = object.GetComponent<FlippableObject>(); // only enemies have one
+    if (facing) facing->SetFacingRight(facesRight);
+}
+
 // On the last page each device turns the ink into levels by itself.
 void SendGoldAndInk(const SessionData& session) {
     const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
@@ -261,11 +268,8 @@ void ObjectPositionMessage::Process() {
 
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     const bool isOwnHero = hero && hero->isLocalPlayer;
-    if (isOwnHero) return;
-    object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-    FollowRemotePosition(*object);
-    const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>(); // only enemies have one
-    if (facing) facing->SetFacingRight(facingRight);
+    const Vec2 velocity{ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+    if (!isOwnHero) MoveAsOnOtherDevice(*object, velocity, facingRight);
 }
 
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {

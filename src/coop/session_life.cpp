@@ -40,12 +40,13 @@ void TakeBackOwnMode() {
     GameplayTools::SetGlobalValues();                          // the host may have slowed the game down
 }
 
-// The ink becomes hero levels there at once. Each mode has its own purse and levels, and the profile only reaches those
-// of the mode that is set. So the normal one stays set, until the caller sets another.
+// Adds the ink to that of the normal mode, where it becomes hero levels at once.
 void PayIntoNormalPurse(GameData& data, int ink) {
-    data.gameMode = Mode::Normal;
+    const Mode modeBefore = data.gameMode;
+    data.gameMode = Mode::Normal; // the profile only reaches ink and levels of the mode that is set
     data.ink() = CappedSum(data.ink(), ink);
     data.InstantlyCalculateAllSkillPoints();
+    data.gameMode = modeBefore;
 }
 
 // A client keeps the ink that it has earned, whatever mode its host has played.
@@ -55,7 +56,6 @@ void BringHomeInk() {
     if (earned <= 0) return;
     data.inkGainedWhileCoopClient = 0;
     PayIntoNormalPurse(data, earned);
-    TakeBackOwnMode();
 }
 
 // On the title the second hero goes at once. In a run he goes when it is quit.
@@ -78,8 +78,8 @@ void TakeBackHeroes(bool wasClient) {
         hero->isLocalPlayer = true;
         hero->playerInfo = {}; // of a player on the other device
         hero->lastReceivedObjectPositionMessageFrame = 0;
-        const bool hasOwnLook = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
-        if (!hasOwnLook) MakeAnewForOwnPlayer(*hero);
+        const bool isHostsOwn = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero; // he stays as he is
+        if (!isHostsOwn) MakeAnewForOwnPlayer(*hero);
     }
 }
 
@@ -100,8 +100,8 @@ void StoreRecords() {
 void TakeBackOwnProfile() {
     ForgetHostsRun();
     StoreRecords(); // while the host's mode is still set, because they were set in that one
-    TakeBackOwnMode();
     BringHomeInk();
+    TakeBackOwnMode();
 }
 
 // Tells the player why his friend doesn't play with him any more.
@@ -126,6 +126,11 @@ void LetPlayerGo(PlatformerCharacter2D& hero) {
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
+}
+
+// Returns whether this client is on the last pages of a run, which need no host.
+bool CanStayWithoutHost() {
+    return TorvexMultiplayer::HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
 }
 
 // On a client, which can't go on without its host.
@@ -158,6 +163,17 @@ void BecomeOwnHost(TorvexMultiplayer& hub) {
     hub.ClearSessionState();
     ClearClientState(hub);
     LeaveRoom();
+}
+
+bool IsRunOrPageWon() {
+    const Ref<World> world = World::FindInstance();
+    return SessionData::FindInstance()->IsWon() || (world && world->IsPageOver());
+}
+
+void ReviveWhereFriendWas(const Ref<PlatformerCharacter2D>& hero) {
+    SessionData& session = *SessionData::FindInstance();
+    session.Revive(hero);
+    PlaceHero(*hero, session.players[TorvexMultiplayer::kClientsHero]->Position());
 }
 
 void RedrawHeroesOnMap() {
@@ -210,8 +226,14 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
 void TorvexMultiplayer::ConnectionLost() {
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
     if (!isInSession) return; // LeaveSession has ended it, and then hung up itself
-    const bool playsInHostsRun = HasJoined();
-    if (playsInHostsRun) return DisconnectPlayer(kHostsHero, kTellPlayer); // it can't reach the host any more
+    if (HasJoined())
+        DisconnectPlayer(kHostsHero, kTellPlayer); // this client can't reach its host any more
+    else
+        EndHosting();
+}
+
+// No friend can reach this host any more. If it is in a run, that goes on.
+void TorvexMultiplayer::EndHosting() {
     TellThatNobodyCanJoin();
     const bool isInRun = !CommonElementsLoader::isMainMenu;
     if (isInRun)
@@ -229,7 +251,7 @@ void TorvexMultiplayer::PlayOnAlone() {
 
 // From now on this device plays by itself: both heroes are its own, and a client gets its profile back.
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = HasJoined();
+    const bool wasClient = HasJoined(); // asked now, because the next step changes the answer
     BecomeOwnHost(*this); // first, because looks, controllers and ink are then those of this device's own game
     TakeBackHeroes(wasClient);
     SendSecondHeroAwayOnTitle();
@@ -251,11 +273,10 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero has gone, and the game has to do without him. A host plays on. A client can't,
-// and returns to its title. Only if it is on the last pages of a run it stays there, because they need no host.
+// Called when the player of this hero has gone. A host plays on without him. A client returns to its title, unless it
+// can stay where it is.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
-    const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
-    if (HasJoined() && isOnLastPages) return;
+    if (CanStayWithoutHost()) return;
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
@@ -284,20 +305,15 @@ void TorvexMultiplayer::HandleKickRequests() {
 }
 
 // Called when the friend has left. If the first hero is dead, nobody is left to play, and the run is lost. But if the
-// friend has won it, or come to the end of the page, the first hero is revived and goes on from there.
+// friend has won it, or come to the end of the page, the first hero goes on from there.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
-    SessionData& session = *SessionData::FindInstance();
-    const Ref<PlatformerCharacter2D> whoStays = session.player;
+    const Ref<PlatformerCharacter2D> whoStays = SessionData::FindInstance()->player;
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
     if (!isInRun || !whoStays->isDead) return;
-    const Ref<World> world = World::FindInstance();
-    const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
-    if (hasFriendMadeIt) {
-        session.Revive(whoStays);
-        PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
-    } else {
+    if (IsRunOrPageWon())
+        ReviveWhereFriendWas(whoStays);
+    else
         GameMaster::GoToGameOverScreen(whoStays);
-    }
 }
 
 // Called in each frame. When the host has begun a new run, this client waits for its first page. Once that has come

@@ -38,8 +38,8 @@ void EndSilenceOf(int sender) {
     });
 }
 
-// The host's next page may have come before this client began to wait for it. Then there is nothing to wait for, and
-// the way to that page goes on here.
+// The host's next page may have come before this client began to wait for it. Then the wait is over: the screens that
+// lead to that page go on as soon as `isAwaitingForWorldData` is false.
 void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasPageComeEarly;
     if (!isPageHere) return;
@@ -131,14 +131,23 @@ void TorvexMultiplayer::Destroyed() {
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
     KeepOnSamePage();
+    SendNews();
+    ReadPackets();
+    DressFriend(); // in the newest look of which a packet has told
+    WatchLine();
+    ObeyHost();
+}
+
+// Sends all that has happened here since the last frame.
+void TorvexMultiplayer::SendNews() {
     SendWhatMustArrive();
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
     if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers(); // a friend may have left
     SendWhatMayGetLost();
+}
 
-    ReadPackets(); // first, because the steps below do what it has only noted
-    DressFriend();
-    WatchLine();
+// The host's packets only note that this client has to leave, or to begin a new run. It does so once they are read.
+void TorvexMultiplayer::ObeyHost() {
     HandleKickRequests();
     HandleRestartRequest();
 }
@@ -183,9 +192,7 @@ void TorvexMultiplayer::DressFriend() {
 // The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
 // isThere() says yes, and catchUp() is called then. If that takes too long, this device reads on without either.
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere, std::function<void()> catchUp) {
-    readsOnWhen_ = std::move(isThere);
-    catchUp_ = std::move(catchUp);
-    readsOnAfter_ = Time::Now() + kLongestWay;
+    waitToReadOn_ = {std::move(isThere), std::move(catchUp), Time::Now() + kLongestWay};
 }
 void TorvexMultiplayer::ReadOnInNextRoom() {
     ReadOnWhen([left = std::weak_ptr(CurrentRoom())] { return CurrentRoom() != left.lock(); });
@@ -203,21 +210,18 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 // there, it reads on all the same.
 void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
-    const bool isTooLate = Time::Now() > readsOnAfter_;
-    const bool isThere = !isTooLate && readsOnWhen_();
-    if (!isTooLate && !isThere) return;
-
-    readsOnWhen_ = nullptr; // first, because a new wait may begin while this device catches up
-    if (isThere) {
-        const std::function<void()> catchUp = std::move(catchUp_);
-        catchUp();
-    } else {
+    const bool isTooLate = Time::Now() > waitToReadOn_->endsAt;
+    if (isTooLate) {
+        waitToReadOn_.reset();
         GiveUpFollowing();
+    } else if (waitToReadOn_->isThere()) {
+        const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp);
+        waitToReadOn_.reset(); // first, because catching up may begin a new wait
+        catchUp();
     }
 }
 
-// Reads what has arrived, until a message leads into another room. The things of a room start in the frame in which it
-// is entered, so messages about them wait for the next one. Packets of members who have left are dropped.
+// Called in each frame. Does what the other device has told, unless this one still has to come to where that one is.
 void TorvexMultiplayer::ReadPackets() {
     MultiplayerLobby* lobby = Lobby();
     const bool isOnline = lobby && lobby->IsPlaying();
@@ -225,12 +229,17 @@ void TorvexMultiplayer::ReadPackets() {
     const std::shared_ptr<Level> roomBefore = CurrentRoom(); // the steps below may lead out of it
     EndWaitIfThere();
     if (IsWaitingToReadOn()) return;
-    ReadEarlyMessages(); // which are older than what has arrived since
+    ReadEarlyMessages(); // first, because they are older than the new packets
+    ReadNewPackets(*lobby, roomBefore);
+}
 
-    const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && !IsRestForLater(roomBefore)) {
-        const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
-        lobby->messages.pop_front();
+// Reads what has arrived, until a message leads out of the room in which the frame began. The things of a room start in
+// the frame in which it is entered, so messages about them wait for the next one.
+void TorvexMultiplayer::ReadNewPackets(MultiplayerLobby& lobby, const std::shared_ptr<Level>& roomBefore) {
+    const std::vector<RoomMember> members = lobby.service.Members();
+    while (!lobby.messages.empty() && !IsRestForLater(roomBefore)) {
+        const MultiplayerLobby::Message packet = std::move(lobby.messages.front());
+        lobby.messages.pop_front();
         const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;
         if (isSenderHere) ReadPacket(packet.messageData, packet.sender);
     }

@@ -161,9 +161,11 @@ public:
     void Update() override;
 
 private:
+    void MoveToOwnPacket();
+    void EndJoinedMessages();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
-    bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
+    bool IsWaitingToReadOn() const { return waitToReadOn_.has_value(); }
     void EndWaitIfThere();
     bool IsHeard(int sender) const;
     // A client first has to hear how the host's game stands. Until then it acts on no message.
@@ -174,12 +176,14 @@ private:
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     std::string_view ReadFirstMessage(std::string_view packet, int sender);
     void ForgetWhatHasCome();
+    void ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender);
     void Act(MultiplayerMessage& message);
     void NoteUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
     void KeepOnSamePage();
+    void SendNews();
     void SendWhatMustArrive();
     void SendWhatMayGetLost();
     void SendClientWorldDataIfNeeded();
@@ -195,24 +199,31 @@ private:
     void processFrequencyTimer();
     void ShareObjectIDs();
     void AnnounceNewIDs();
+    void ForgetAnnouncedIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
+    void ReadNewPackets(MultiplayerLobby& lobby, const std::shared_ptr<Level>& roomBefore);
     void ReadPacket(std::string_view packet, int sender);
     void DressFriend();
     void WatchLine();
     void processPingMessages();
+    void ObeyHost();
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();
+    void EndHosting();
     void PlayOnAlone();
     void PlayOnWithoutClient(PlatformerCharacter2D& clientsHero);
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;
-    std::function<bool()> readsOnWhen_; // none: at once
-    std::function<void()> catchUp_;     // called then
-    double readsOnAfter_ = 0;
+    struct Wait {
+        std::function<bool()> isThere;
+        std::function<void()> catchUp;
+        double endsAt; // even if this device isn't there by then
+    };
+    std::optional<Wait> waitToReadOn_;
     std::set<int> announcedIDs_;              // that the client has been told
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

@@ -126,15 +126,15 @@ bool MayJoinInRoom(const World& world) {
     return !isGeneralsFight;
 }
 
-// Returns the run as it is at this moment. The game can only write it to where the stored run is kept. That one is put
-// aside meanwhile, because whoever closes the game goes on from there.
+// Returns the run as it is at this moment. The game can only write it to where the stored run is kept, so that one is
+// put aside meanwhile. The player will continue it if he closes the game.
 RunTexts WriteRun() {
-    RunTexts putAside = TakeStoredRun();
-    StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
+    RunTexts storedRun = TakeStoredRun();
+    StorageData unusedFile; // the game also writes the run there
     GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
-    RunTexts current = TakeStoredRun();
-    PutStoredRun(std::move(putAside));
-    return current;
+    RunTexts runOfThisMoment = TakeStoredRun();
+    PutStoredRun(std::move(storedRun));
+    return runOfThisMoment;
 }
 
 // The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
@@ -171,13 +171,13 @@ RunTexts Unpack(const WorldStateMessage& message) {
 // The host's run takes the place of the stored one, because only there it can be checked and read. No run of this
 // player's own is lost by that: he had to give it up before he could join. If the host's can't be played, this throws.
 void TakeOverRun(RunTexts hostsRun) {
-    RunTexts putAside = TakeStoredRun();
+    RunTexts runBefore = TakeStoredRun();
     try {
         CheckLengthOfTexts(hostsRun);
         PutStoredRun(std::move(hostsRun));
-        GameData::FindInstance()->CheckStoredRun();
+        GameData::FindInstance()->CheckStoredRun(); // which only reads the stored one
     } catch (const std::exception&) {
-        PutStoredRun(std::move(putAside));
+        PutStoredRun(std::move(runBefore));
         TorvexMultiplayer::Get()->isRunUnreadable = true; // so that this client leaves
         throw;
     }
@@ -195,13 +195,18 @@ bool HasClientGivenUp(const TorvexMultiplayer& hub) {
     return hasNoHeroYet && !RequestGameStateMessage::instance().FindWhoAskedLast();
 }
 
-// The client begins to play the second hero in the run that the host has sent. TakeOverRun has put that in the place of
-// the stored one, so it is continued like a run of this player's own.
-void EnterHostsRun(int worldIndex) {
+// From now on this client's player steers the second hero, and the host's player the first one.
+void JoinWithSecondHero() {
     const SessionData& session = *SessionData::FindInstance();
     GameMaster::SetCoopActive(true, {}, /*online=*/true);
     session.players.at(TorvexMultiplayer::kHostsHero)->isLocalPlayer = false;
     session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
+}
+
+// The client begins to play in the run that the host has sent. TakeOverRun has put that in the place of the stored one,
+// so it is continued like a run of this player's own.
+void EnterHostsRun(int worldIndex) {
+    JoinWithSecondHero();
     World::FindInstance()->worldIndex = worldIndex;
     MainPanel::ContinueSavedGame(/*fromObject=*/{}); // no screen has to close: the list of games is closed already
 }
@@ -260,12 +265,12 @@ void TorvexMultiplayer::SendClientWorldData() {
     SendRun();
 }
 
-// A client that has asked in the middle of a run gets its hero now. One that has asked on the title has got it there.
-// But while that one waited for the run, the host may have begun to play, and have dressed its hero anew.
+// The client is about to get the run, and now also its hero. One that has asked on the title has got that there. But
+// while it waited, the host may have begun to play, and have dressed its own hero anew.
 void TorvexMultiplayer::WelcomeClient() {
-    const bool hasAskedInRun = clientIsAwaitingToBeAddedToSession;
+    const bool needsHero = clientIsAwaitingToBeAddedToSession;
     clientIsAwaitingToBeAddedToSession = false;
-    if (hasAskedInRun) return RequestGameStateMessage::instance().HandleGameStateRequest();
+    if (needsHero) return RequestGameStateMessage::instance().HandleGameStateRequest(); // which tells the rest, too
     GameStateMessage::Send();
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
@@ -315,20 +320,18 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host has sent its run to this client, which either joins with that or plays along already. Then only the page is
-// new, and comes in the same form.
+// The host has sent its run. A client that joins begins to play in it, and one that plays along already gets the next
+// page in this form.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
-    TakeOverRun(Unpack(*this));
-
+    TakeOverRun(Unpack(*this)); // throws if this game can't play it
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool waitsForIt = hub.isAwaitingForWorldData;
-    hub.hasPageComeEarly = !waitsForIt;                            // then this device won't wait at the end of its page
-    const bool playsAlong = SessionData::FindInstance()->IsCoOp(); // who still joins has no second hero yet
-    if (playsAlong)
-        TakeOverProfileOfRun();
-    else
+    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // so that the client won't wait for it later
+    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
+    if (isJoining)
         EnterHostsRun(currentWorldIndex);
+    else
+        TakeOverProfileOfRun();
     EndWaitForHost(hub);
 }
 

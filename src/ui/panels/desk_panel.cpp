@@ -426,15 +426,16 @@ void DeskPanel::UpdateHiddenPage() {
     ShowArrows(ActivePage::Hidden);
     const bool hasOpenedComic = goingToStartGame;
     if (hasOpenedComic)
-        OpenFirstPage();
+        OpenFirstPageOnce();
     else
-        TryToFadeToTitle();
+        FadeToTitleUnlessFading();
     const bool isOutOfSight = anim->IsIn("Desk_Hidden");
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Called in each frame until the title has hidden the desk. The fade only begins when no other one is running.
-void DeskPanel::TryToFadeToTitle() {
+// Called in each frame until the title has hidden the desk. While a fade is running, another one ends at once, so only
+// one of these calls leads to the title.
+void DeskPanel::FadeToTitleUnlessFading() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // since the desk has opened
     mainMenu->StartRoutine(mainMenu->GuiFadeGotoPanelAnimation(title, desk, Object()));
@@ -442,7 +443,7 @@ void DeskPanel::TryToFadeToTitle() {
 }
 
 // Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
-void DeskPanel::OpenFirstPage() {
+void DeskPanel::OpenFirstPageOnce() {
     const bool isOpen = playGame->IsActive();
     if (isOpen) return;
     if (iComic == kEpilogueLockComic) iComic = kEpilogue; // two comics lead into the epilogue, which is one book
@@ -468,7 +469,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
 // The player leaves the desk for the title. A second one on this device leaves the game, and can join anew there.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return; // it is too late to go back
-    HideHandbook();
+    HideHandbook(); // first, because the desk can't leave while the handbook is open in front of it
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     SetActivePage(ActivePage::Hidden);
     UIRoot::Get()->MainPanel()->DisableCoop();
@@ -493,7 +494,7 @@ void DeskPanel::StartGameButton() {
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
-    isOnTop = false;         // from now on no click swaps the comic
+    isOnTop = false;         // after SetActivePage, which needs it; from now on no click swaps the comic
     goingToStartGame = true; // else UpdateHiddenPage would lead to the title
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
     PlayComicStartSound(iComic);
@@ -533,8 +534,8 @@ void DeskPanel::GoToHandbook() {
 
 // Called after a run, when the player goes to his skills: the desk opens, and at once the handbook in front of it.
 void DeskPanel::OpenWithHandbook() {
-    upgradeIngoreModeCheck = true; // set first, or the desk would open with the list of new modes
-    Object().SetActive(true);
+    upgradeIngoreModeCheck = true;      // or the desk would open with the list of new modes
+    Object().SetActive(true);           // first, because only an open desk can turn to the handbook
     turnsToComicsAfterHandbook_ = true; // TakeHandbookBack does that
     mainMenu->SetCurrentPanel(MainMenu::Panel::Handbook);
     GoToHandbook();

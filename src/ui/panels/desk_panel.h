@@ -126,8 +126,8 @@ private:
     void KeepEpilogueComicOnTop();
     void OpenComicIfAsked();
     void UpdateHiddenPage();
-    void TryToFadeToTitle();
-    void OpenFirstPage();
+    void FadeToTitleUnlessFading();
+    void OpenFirstPageOnce();
     void ExplainLock();
     void OpenHandbook();
     bool HasHandbookClosed() const;

@@ -104,7 +104,7 @@ void GameOverPanel::Enabled() {
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
     const int levelsWon = TurnInkIntoLevels();
-    NoteRecords();
+    NoteRecords(); // before the page, which marks them
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
     FillPage(levelsWon);
@@ -129,11 +129,10 @@ void GameOverPanel::FillPage(int levelsWon) {
     LayOutForMode(levelsWon);
 }
 
-// Spends the profile's ink on hero levels, and returns how many that are.
+// Spends the profile's ink on hero levels, and returns how many it has bought. Update then plays how they come.
 int GameOverPanel::TurnInkIntoLevels() {
     if (GameData::FindInstance()->gameMode == RunMode::Harder) LoseInkAndLevels();
-    InitializeInkCalculations(); // sets `levelsToShow`, and SkipPouring takes it back to 0
-    const int levelsWon = levelsToShow;
+    const int levelsWon = InitializeInkCalculations();
     if (!IsPouringPlayed()) SkipPouring();
     return levelsWon;
 }
@@ -316,16 +315,16 @@ void GameOverPanel::ShowQuitQuestion(bool isShown) {
     if (isShown) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Only modes with skills show skill points. After a single comic their place tells what its ink has bought for these.
+// Some modes have no skills, and then the hero's level stands alone, without skill points beside it.
 void GameOverPanel::LayOutForMode(int levelsWon) {
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
     GameData& data = *GameData::FindInstance();
     const bool hasSkills = data.IsPersistentUpgradesMode();
-    const bool isSingleComic = data.IsSingleComicMode();
     heroLevel->SetLocalPosition(hasSkills ? kLevelBesidePoints : kLevelAlone);
     skillPoints->SetActive(hasSkills);
+    const bool isSingleComic = data.IsSingleComicMode();
     ArrangeForSingleComic(isSingleComic);
-    if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon);
+    if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon); // its ink counts for those
 }
 
 // After a single comic parts of the page are missing, such as the hero's level, and the rest moves.
@@ -365,11 +364,12 @@ void GameOverPanel::PlacePuppets() {
 }
 
 // A click beside the buttons leaves none of them selected, and then the first key press selects one. A player who still
-// runs has to push anew, and a client who still jumps must not come to the button by which he leaves.
+// runs has to push anew.
 void GameOverPanel::SelectOnFirstPress() {
+    if (!EventSystem::IsNothingSelected()) return;
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
-    const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
-    if (isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
+    const bool isPress = TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"); // a client's may be a jump
+    if (isPush || isPress) GameplayTools::HighlightFirstButton(Object());
 }
 
 // The page waits for the player, and meanwhile shows how his ink becomes levels.
@@ -470,7 +470,7 @@ bool GameOverPanel::IsHintUnread() const {
 
 // Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook.
 void GameOverPanel::UpgradeHeroAction() {
-    if (IsHintUnread()) return; // the page stays until the player can have read it
+    if (IsHintUnread()) return; // the picture comes back with this page, and the player can read on
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     Menu().Object().SetActive(true);
@@ -490,8 +490,8 @@ void GameOverPanel::PlayAgainAction() {
 
 // Called while the picture is black: the run ends, and the title opens.
 void GameOverPanel::QuitToMenuAction() {
-    if (IsHintUnread()) return; // the page stays until the player can have read it
-    const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
+    if (IsHintUnread()) return; // the picture comes back with this page, and the player can read on
+    const int completedMode = int(GameData::FindInstance()->gameMode); // a client gets his own back on the title
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::StoreProfileWithoutRun(); // with what the end of the run has brought

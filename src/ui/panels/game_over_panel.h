@@ -81,7 +81,7 @@ public:
     void RemoteActionTaken(int actionIndex) override;
 
     // These also work while the page is closed, for another that shows ink in the same way.
-    void InitializeInkCalculations();            // has the profile buy the levels, and begins to show it
+    int InitializeInkCalculations();             // has the profile buy the levels, and begins to show it
     void UpdateLevelUpProgress(bool playSounds); // one frame of it
     void StopPouring();
     void NoteRecords();        // in the profile, and for the page's marks
@@ -133,9 +133,11 @@ private:
     void SkipPouring();
     void PourTowardsLevel(bool playSounds);
     void PourRest(bool playSounds);
+    int LevelsPerSecond(int price) const;
     void DrainInk(int price);
     void FillBar();
     void TurnFullBarIntoLevel(int price, bool playSounds);
+    void AnimateNewLevel();
     void PayForLevel(int price);
     int PriceOfShownLevel() const;
     void ShowProgress();

@@ -13,7 +13,7 @@
 #include "ui/panels/game_over_panel.h"
 
 namespace {
-constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5;
+constexpr int kLeastInkForEach = 100, kMostLevelsPerSecond = 5;
 constexpr float kLevelUpVolume = 0.6f;
 }
 
@@ -24,21 +24,26 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// Lets the profile spend all ink on levels. Before that the page notes what it had, to show how the levels come.
-void GameOverPanel::InitializeInkCalculations() {
+// Has the profile spend its ink on levels, and returns how many it has bought. Before that the page notes what ink
+// there was, because it shows from now on how that becomes these levels.
+int GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
-    levelsToShow = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
+    const int levelsBought = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
+    levelsToShow = levelsBought;
     ShowProgress();
+    return levelsBought;
 }
 
-// The page begins with the picture that the player knows: the HUD's counter has all his ink, and the bar is as full as
-// it was when the run began. So `initialInk` is on both, until PayForLevel takes it off the counter.
+// The page begins with the picture that the player knows: the HUD's counter shows all his ink, and the bar shows what
+// he had when the run began. That part is seen twice, until PayForLevel takes it off the counter.
 void GameOverPanel::NoteInkBeforeLevels() {
     const GameData& data = *GameData::FindInstance();
-    initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
-    actualInkValue = data.ink();       // on the counter
-    inkProgressIndicator = initialInk; // on the bar
+    const int inkOnCounter = data.ink();
+    const int inkOnBar = std::min(data.sessionData->sessionStartInk, inkOnCounter); // there may be less by now
+    actualInkValue = inkOnCounter;
+    inkProgressIndicator = inkOnBar;
+    initialInk = inkOnBar; // the part that is seen twice
 }
 
 // Called before the ink becomes levels, each of which brings a skill point. Later canPlayAgain asks for both answers.
@@ -89,11 +94,15 @@ void GameOverPanel::PourRest(bool playSounds) {
     if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// Moves one frame's ink from the counter to the bar: a level a second, and up to five where there is ink for many.
+// The bar becomes one level a second, and up to five while there is ink for many.
+int GameOverPanel::LevelsPerSecond(int price) const {
+    const int inkForEach = std::max(kLeastInkForEach, 2 * price);
+    return std::clamp(int(actualInkValue) / inkForEach, 1, kMostLevelsPerSecond);
+}
+
+// Moves one frame's ink from the counter to the bar.
 void GameOverPanel::DrainInk(int price) {
-    const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
-    const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
-    const double amount = std::max(1., double(Time::UnscaledDelta()) * price * levelsPerSecond);
+    const double amount = std::max(1., double(Time::UnscaledDelta()) * price * LevelsPerSecond(price));
     const double moved = std::min(amount, actualInkValue);
     actualInkValue -= moved;
     inkProgressIndicator += moved;
@@ -114,18 +123,22 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
     }
     const bool isPageOpen = Object().IsActive(); // between two pages of a run, SkillSelection shows the pouring instead
-    if (!isPageOpen) return;
+    if (isPageOpen) AnimateNewLevel();
+}
+
+// The words beside the level and the skill points move, because both have risen.
+void GameOverPanel::AnimateNewLevel() {
     for (const Ref<Text>& label : {heroLevelText, skillPointsText})
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays and is empty then, and the counter gets the change.
+// The bar pays for the level, and what it has left goes back to the counter. `initialInk` has been there all the time,
+// although the bar had it, too, so the first payment takes it off the counter.
 void GameOverPanel::PayForLevel(int price) {
-    const double change = inkProgressIndicator - price;
-    const int countedTwice = initialInk; // was on the bar from the beginning, and on the counter as well
-    actualInkValue += change - countedTwice;
+    const double leftOnBar = inkProgressIndicator - price;
     inkProgressIndicator = 0;
-    initialInk = 0;
+    actualInkValue += leftOnBar - initialInk;
+    initialInk = 0; // from now on no ink is seen twice
 }
 
 int GameOverPanel::PriceOfShownLevel() const {

@@ -51,6 +51,15 @@ void PutHeroesOutOfSight() {
         if (hero) PlaceHero(*hero, kFarAway);
 }
 
+// The desk is only seen behind the first page: the player chooses nothing there, and that page shows the heroes.
+void OpenDeskAsBackdrop(const Ref<SceneObject>& fromObject) {
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.upgradeIngoreModeCheck = true; // or it would open the list of new modes
+    Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
+    desk.DestoryPuppets();
+    Menu().DeactivateBackground();
+}
+
 std::string ContinueText(const StoredRun& run) {
     if (run.isOnline) return "MainMenu.MainPanel.HostContinue";
     if (run.isForTwo) return "MainMenu.MainPanel.CoopContinue";
@@ -85,14 +94,15 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Called in each frame in which the title is open. Whoever is here has left his online game, so that ends.
+// Called in each frame in which the title is open.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
     GameplayTools::InGameUI(false);
     ShowButtons();
     KeepSelection();
-    if (isTitleLoaded && IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
+    const bool hasLeftOnlineGame = isTitleLoaded && IsPlayedOnline();
+    if (hasLeftOnlineGame) TorvexMultiplayer::Get()->EndCurrentSession();
     const bool isPlayerKnown = GameMaster::HasSetMainController(); // he has pressed a button on the start screen
     if (isPlayerKnown) LeaveIfDue(isTitleLoaded);
 }
@@ -124,22 +134,21 @@ bool MainPanel::IsAttractModeDue() const {
 // Shows what can be chosen. Whether a run can be continued may change at any time; the list closes up around the rest.
 void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
-    GameData::CheckCanContinueLastGame(); // sets the answer that ShowContinueButton reads
-    ShowContinueButton();
+    GameData::CheckCanContinueLastGame(); // brings `canContinueLastGame` up to date
+    OfferToContinue(GameData::canContinueLastGame);
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
-// The first button is there while a stored run can be continued. When it appears, the hero is loaded for that.
-void MainPanel::ShowContinueButton() {
-    const bool wasOffered = offersRun_;
-    offersRun_ = GameData::canContinueLastGame;
-    buttons[0]->Object().SetActive(offersRun_);
-    const bool hasAppeared = offersRun_ && !wasOffered;
-    if (!hasAppeared) return;
+// Called in each frame. The first button, which continues the stored run, is there while one can be continued.
+void MainPanel::OfferToContinue(bool canContinue) {
+    buttons[0]->Object().SetActive(canContinue);
+    const bool isNewOffer = canContinue && !offersRun_;
+    offersRun_ = canContinue;
+    if (!isNewOffer) return;
     CoopContinueButtonText();
-    LoadHero();
+    LoadHero(); // ahead, because the button leads to him at once
 }
 
 // With a pad nobody could choose a button while none is selected.
@@ -159,13 +168,14 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// The player wants a new run for himself alone. If one is stored, he is asked first, and a Yes leads here again.
+// The player wants a new run for himself alone. If one is stored, he is asked first whether he gives it up.
 void MainPanel::PlayButton() {
-    const bool hasAskedForOnlineGame = !LobbiesListPanel::sessionHandle.empty(); // when he started the program
-    if (hasAskedForOnlineGame) return;                                           // LeaveIfDue is about to lead there
+    const bool isOnlineGameOpening = !LobbiesListPanel::sessionHandle.empty(); // he started the program for that
+    if (isOnlineGameOpening) return;
     isOnTop = false;
-    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // for LoseProgressPanel
-    if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
+    const bool isRunStored = GameData::canContinueLastGame;
+    if (isRunStored) return LeaveTo(Panel::LoseProgress); // a Yes gives the run up and leads here again
     DisableCoop();
     StartRun();
 }
@@ -227,14 +237,10 @@ void MainPanel::BeginForTwo(bool online) {
     LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
 }
 
-// Leads to the first page of the stored run's comic. That opens in front of the desk, so the desk opens before it.
+// Leads to the first page of the stored run's comic, which opens in front of the desk.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     GameData::FindInstance()->continuingLastGame = true;
-    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true; // so that it doesn't open the list of new modes
-    Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
-    desk.DestoryPuppets(); // the first page has its own
-    Menu().DeactivateBackground();
+    OpenDeskAsBackdrop(fromObject);
     UIRoot::Get()->PlayGamePanel()->Open(StoredRun::Look().comic);
 }
 

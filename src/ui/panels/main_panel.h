@@ -54,7 +54,7 @@ private:
     void ContinueWithSecondPlayer();
     void BeginForTwo(bool online);
     void ShowButtons();
-    void ShowContinueButton();
+    void OfferToContinue(bool canContinue);
     void KeepSelection();
 
     bool offersRun_ = false; // the first button is there, and says what it goes on with

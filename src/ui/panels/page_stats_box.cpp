@@ -41,6 +41,11 @@ bool AreForgiven(int enemiesLeft, int unexploredRooms) {
     return unexploredRooms == 0 && enemiesLeft == hiders && hiders <= kForgivenHiders;
 }
 
+// Nobody has met the enemies of rooms that no hero has entered, so their number is a guess.
+int GuessEnemiesIn(int unexploredRooms) {
+    return Random(2, 5) * unexploredRooms;
+}
+
 // Completes the challenges to clear a page in time, or without a hit, as far as they have been kept until now.
 void CompletePageChallenges() {
     using enum GameData::ChallengeType;
@@ -59,7 +64,8 @@ int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
 // Whoever shows the box may have filled its rows just before. Else they tell of the page that is over.
 void PageStatsBox::Enabled() {
     WriteHeadings();
-    if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats);
+    const bool areRowsFilled = areStatsSetUp;
+    if (!areRowsFilled) FillFromRun(SessionData::FindInstance()->heroStats);
     areStatsSetUp = false; // the next time there will be another page to tell of
     OfferSkills();
 }
@@ -82,11 +88,14 @@ void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
     using enum StatsNames;
     const World& world = *World::FindInstance();
     world.worldMap->UpdateObjectMarkers(); // first, because it counts a boss who fell since the map was last open
-    const int portalsOpened = statsWithPortals[IntrestPointsDiscovered];
-    const int allPortals = statsWithPortals[IntrestPointsPlacedOnMap];
     const HeroStats& run = SessionData::FindInstance()->heroStats;
-    ManuallyOverrideDisplayedValues(portalsOpened, allPortals, run[OnPageEnemiesKilled], run[OnPageEnemiesMet],
-                                    run[OnPageAreaVisited], world.loadedWorldArea, run[OnPageMaxCombo]);
+    ManuallyOverrideDisplayedValues(/*portalsOpened=*/statsWithPortals[IntrestPointsDiscovered],
+                                    /*allPortals=*/statsWithPortals[IntrestPointsPlacedOnMap],
+                                    /*enemiesKilled=*/run[OnPageEnemiesKilled],
+                                    /*enemiesMet=*/run[OnPageEnemiesMet],
+                                    /*levelsExplored=*/run[OnPageAreaVisited],
+                                    /*allLevels=*/world.loadedWorldArea,
+                                    /*combo=*/run[OnPageMaxCombo]);
 }
 
 // Completes the challenges about the page that is over, if they are won. For that all its enemies must be dead, which
@@ -96,7 +105,7 @@ void PageStatsBox::JudgePage() {
     areStatsSetUp = false; // nobody has seen these rows, and they are filled anew when the box opens
 }
 
-// Fills all rows with these figures. On a client they come from the host.
+// Fills all rows with these figures. A host's client is told what they say.
 void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                                    int levelsExplored, int allLevels, int combo) {
     Log("enemies killed ", enemiesKilled, " enemies met ", enemiesMet, " levelsExplored ", levelsExplored,
@@ -121,10 +130,10 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many percent of the page's enemies were killed, and returns that.
+// Shows how many percent of the page's enemies were killed, and returns that. Each call guesses unmet enemies anew.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
     const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
-    const int unseen = Random(2, 5) * unexploredRooms; // a guess, because nobody has met those
+    const int unseen = GuessEnemiesIn(unexploredRooms);
     const int all = met + unseen;
     const int percent = CalculateStatPercent(counted, all);
     if (percent > 100) ReportTooManyKills(counted, met, unseen);

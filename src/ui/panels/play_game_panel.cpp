@@ -126,7 +126,7 @@ void PlayGamePanel::Disabled() {
 
 // Called in each frame while this page covers the way from the desk into the first room.
 void PlayGamePanel::Update() {
-    ShowHeroesInTime();
+    BeginWhenInView();
     if (GameMaster::GetButtonDown("Submit")) ClickContinue();
     if (IsRunGivenUp()) return CloseWithDesk();
     LeadToRun();
@@ -135,11 +135,12 @@ void PlayGamePanel::Update() {
     BlockJump();
 }
 
-// When the page comes into view, the heroes take their places on it, and the menu's tune ends.
-void PlayGamePanel::ShowHeroesInTime() {
-    const bool areHeroesShown = initialized;
+// Called in each frame. Once, when the page comes into view, the heroes take their places on it, and the menu's tune
+// ends.
+void PlayGamePanel::BeginWhenInView() {
+    const bool hasBegun = initialized;
     const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
-    if (areHeroesShown || !isInView) return;
+    if (hasBegun || !isInView) return;
     initialized = true;
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
@@ -180,13 +181,17 @@ void PlayGamePanel::LeadIntoRoom() {
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go.
+// Called in each frame in which the page is out of sight. It stays on until the desk, which covers the room, is gone.
 void PlayGamePanel::SwitchOffWhenDone() {
+    if (goingToHide) return GoBackToDesk(); // a layout may set that
     const bool isRoomUncovered = HasPlayerContinued() && !Desk().Object().IsActive();
-    const bool leadsBackToDesk = goingToHide; // a layout may set that
+    if (isRoomUncovered) Object().SetActive(false);
+}
+
+void PlayGamePanel::GoBackToDesk() {
     goingToHide = false;
-    if (leadsBackToDesk) Desk().isPuppetActual = false; // so that it makes new ones
-    if (isRoomUncovered || leadsBackToDesk) Object().SetActive(false);
+    Desk().isPuppetActual = false; // so that it makes new ones
+    Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -194,11 +199,11 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called until the rooms begin to load. The first call only shows the loading bar, because a long frame follows.
+// Called in each frame until the rooms begin to load. That takes a long frame, so the loading bar comes a frame before.
 void PlayGamePanel::LoadRoomsWhenReady() {
-    const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
+    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (isFirstCall)
+    if (!isBarShown)
         ShowLoadingBar(true);
     else if (lacksHostsPage)
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
@@ -228,16 +233,14 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// Called in each frame once the rooms are loaded, until this page leaves. It waits for a friend who is still loading,
-// because the room would begin behind the notice about him.
+// Called in each frame once the rooms are loaded, until the player continues. If a friend is still loading, the page
+// waits for him, too, because the room would begin behind the notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
-    const bool isWithoutPrompts = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
+    const bool arePromptsWanted = !DeveloperTools::hidePlatformDependantUI; // not in pictures of the game
+    if (arePromptsWanted && !isPromptShown) return ShowContinuePrompt();
     const bool isFriendReady = !TorvexMultiplayer::Get()->isAwaitingForClientLoading;
-    if (!isPromptShown && !isWithoutPrompts)
-        ShowContinuePrompt();
-    else if (continueClicked && isFriendReady)
-        LeaveForRoom();
+    if (continueClicked && isFriendReady) LeaveForRoom();
 }
 
 // Tells the player how to continue. The drawings on the page, which stood still until now, move again.
@@ -252,11 +255,15 @@ void PlayGamePanel::ShowContinuePrompt() {
 void PlayGamePanel::LeaveForRoom() {
     isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
+    MovePageAway();
+    FinishStartGame();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
+}
+
+void PlayGamePanel::MovePageAway() {
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
     anim->ResetTrigger("Start"); // which would bring the page back
-    FinishStartGame();
-    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
 
 // Play begins. Before a first run an introduction opens, which pauses it anew and has no HUD.

@@ -42,7 +42,7 @@ private:
     bool HasRunBegun() const { return isAlreadyStarting; }
     bool HasPlayerContinued() const { return isAlreadyFinishing; }
     bool IsRunGivenUp() const;
-    void ShowHeroesInTime();
+    void BeginWhenInView();
     void LeadToRun();
     void BlockJump();
     void CloseWithDesk();
@@ -52,9 +52,11 @@ private:
     void AwaitPlayer();
     void ShowContinuePrompt();
     void LeaveForRoom();
+    void MovePageAway();
     void UncoverRoomInTime();
     void UncoverRoom();
     void SwitchOffWhenDone();
+    void GoBackToDesk();
     void UpdateLoadingBar();
     void ShowLoadingBar(bool isShown);
     void FreezePage(bool isFrozen);

@@ -168,19 +168,22 @@ const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
     return hintText;
 }
 
-// Returns where the bubble belongs, as seen from its hero: at its usual place, but never beyond the picture's side,
-// behind the HUD or on the other hero's bubble.
+// Returns where the bubble belongs, as seen from its hero.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
-    const bool hasHeroMarker = SessionData::FindInstance()->IsCoOp(); // which tells two heroes apart
-    const Vec3 usualPlace = hasHeroMarker ? kAboveMarker : Vec3();
+    const bool areTwoPlaying = SessionData::FindInstance()->IsCoOp(); // then each hero has a marker over his head
+    const Vec3 usualPlace = areTwoPlaying ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
-    if (!camera) return usualPlace;
+    return camera ? FreePlaceNear(usualPlace, *camera) : usualPlace;
+}
 
+// Returns the nearest place at which the bubble is neither cut off by the picture's side, nor behind the HUD, nor on
+// the other hero's bubble. Both places are as seen from its hero.
+Vec3 PlayerActionPopup::FreePlaceNear(Vec3 usualPlace, const Camera& camera) const {
     const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // in the world, where the last frame left it
-    const float highest = HighestPlace(bubble, *camera);
-    const Vec3 placeInView(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
+    const float highest = HighestPlace(bubble, camera);
+    const Vec3 placeInView(WayIntoView(bubble, camera), std::min(usualPlace.y, highest));
     const float mayRise = highest - placeInView.y;
-    return placeInView + WayAroundFirstBubble(AreaAt(placeInView, bubble), mayRise, camera->Position().x);
+    return placeInView + WayAroundFirstBubble(AreaAt(placeInView, bubble), mayRise, camera.Position().x);
 }
 
 // Returns which part of the world the bubble would cover there, as seen from its hero. `bubble` is what it covers now.

@@ -48,6 +48,7 @@ private:
         bool operator==(const Hint&) const = default;
     };
     Vec3 PlaceOfBubble() const;
+    Vec3 FreePlaceNear(Vec3 usualPlace, const Camera& camera) const;
     Rect AreaAt(Vec3 placeFromHero, const Rect& bubble) const;
     float WayIntoView(const Rect& bubble, const Camera& camera) const;
     float HighestPlace(const Rect& bubble, const Camera& camera) const;

@@ -20,8 +20,8 @@ COMPONENT(UIEvent)
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active())); // which sends them
-    ShowTask(hasEnemies);
+    const bool isFight = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active())); // which sends enemies
+    ShowTask(isFight);
     Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
     submitted = false;
 }

@@ -89,15 +89,14 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     if (portrait && wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// Returns which text tells how the next book opens. In most modes that only needs the main bosses who are shown. A mode
-// of a single comic keeps it locked until one of its own main bosses is beaten, too, in another mode.
+// Returns which text stands below the bosses. On the desk it tells what the player has to do for the locked book.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
     const bool isOnDesk = CommonElementsLoader::isMainMenu;
     if (!isOnDesk) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    const bool areShownBossesBeaten = data.HasCompletedComicBook(world);
-    const bool isLockedByMode = data.IsSingleComicMode() && areShownBossesBeaten;
-    return isLockedByMode ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
+    const bool mustBeatShownBosses = !data.HasCompletedComicBook(world);
+    if (mustBeatShownBosses || !data.IsSingleComicMode()) return "ComicUnlocked.InfoPrevious";
+    return "ComicUnlocked.CrossoverInfo"; // in another mode he must also beat a main boss of the locked book itself
 }
 
 // Any of the usual buttons closes the page, once it could be read.

@@ -36,6 +36,10 @@ std::string WordForHero(std::string_view choice) {
     return std::string(hers.substr(0, hers.find('/')));
 }
 
+void WarnOfOpenBracket(const std::string& text) {
+    if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
+}
+
 constexpr size_t kConversionFailed = size_t(-1);
 
 // Returns the text with one character for each letter. The thread's locale must know these: UpperCase sets one.
@@ -111,14 +115,14 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
     return AdjustGender(std::move(text), hasChoice);
 }
 
-// Puts the right word in place of each [he/she]. A bracket without a stroke, such as [#V], stays. `found` becomes true
-// if there is any choice, and otherwise stays as it is.
+// Puts the right word in place of each [he/she], which is any bracket with a stroke in it. Others, such as [#V], stay.
+// `found` becomes true if there is such a choice, and otherwise stays as it is.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = text.find('['); start != std::string::npos; start = text.find('[', start + 1)) {
         const size_t end = FindMatchingBrace(text, start);
         if (end == std::string::npos) {
-            if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
-            return text;
+            WarnOfOpenBracket(text);
+            break;
         }
         const std::string_view inside = std::string_view(text).substr(start + 1, end - start - 1);
         const bool isChoice = inside.find('/') != std::string_view::npos;

@@ -15,8 +15,8 @@ void UIObjectScaler::Awake() {
     originalScale = Object().LocalScale();
 }
 
-// By now the element has been scaled for the first time. One at the lower edge gets its place from the layout only
-// after that, so its place is noted once more.
+// The place from which the element moves was noted when it was first scaled. One at the lower edge is only put there by
+// the layout after that, so its place is noted anew.
 void UIObjectScaler::Start() {
     const Ref<UiRect> rect = GetComponent<UiRect>();
     const bool isAtLowerEdge = rect && std::abs(rect->AnchorMin().y) < 0.0001f;
