@@ -187,6 +187,7 @@ private:
     void OpenOrClose();
     void ForgetPressInVain();
     void OpenForBoth(const Hero& opener);
+    void CloseForBoth();
     void FollowFriendsWish();
     void OfferFastTravel();
     void OfferFastTravelByPad(const Hero& hero);

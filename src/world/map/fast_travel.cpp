@@ -425,11 +425,8 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool staysOpen = IsSteeredByPad(hero);
-    const bool isClosedAlready = !IsShown(); // by the journey
-    if (staysOpen || isClosedAlready) return;
-    HideMap();
-    ViewingMapMessage::Send(/*isShown=*/false);
+    const bool hasOpenedWithChoice = !IsSteeredByPad(hero);
+    if (hasOpenedWithChoice && IsShown()) CloseForBoth(); // unless the journey has closed it
 }
 
 // Takes away all that OpenFastTravel has put on the map, and shows the plain map again.

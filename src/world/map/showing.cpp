@@ -371,12 +371,16 @@ void WorldMap::Abandon() {
 // Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
 // only asks him for that, and not if its hero mustn't see the map anyway.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
-    if (TorvexMultiplayer::IsHost()) {
-        HideMap();
-        ViewingMapMessage::Send(/*isShown=*/false); // the client does the same
-    } else if (canBeVisible) {
-        ViewingMapMessage::Send(/*isShown=*/false); // for the host this is a wish
-    }
+    if (TorvexMultiplayer::IsHost())
+        CloseForBoth();
+    else if (canBeVisible)
+        ViewingMapMessage::Send(/*isShown=*/false);
+}
+
+// Closes the map on this device and on the friend's.
+void WorldMap::CloseForBoth() {
+    HideMap();
+    ViewingMapMessage::Send(/*isShown=*/false);
 }
 
 // Gives all layers of the map the size and the place that suit the page: the tutorial, a comic's page or the epilogue.

@@ -263,9 +263,8 @@ void SwapEnemies(Level& room) {
 // gets his twin in pencil, if he has one.
 void FillPlacesOfEnemies(const Level& room) {
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*room.loadedScene)) {
-        Ref<SceneObject>& templateOfEnemy = place->replacedEnemyPrefab;
-        const auto inPencil = templateOfEnemy->GetComponent<SketchEnemyReplacement>();
-        if (room.isSecretLevel && inPencil) templateOfEnemy = inPencil->enemy;
+        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
+        if (room.isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy;
         place->ReplaceWithPrefab();
     }
 }

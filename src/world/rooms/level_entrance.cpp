@@ -75,6 +75,12 @@ void ListForRemoval(const std::vector<int>& cornersOfOpening, std::vector<int>& 
     removedCorners.insert(removedCorners.end(), cornersOfOpening.begin(), cornersOfOpening.end());
 }
 
+// Closes the notch in the solid rock, and in that which is seen behind the room.
+void CloseNotch(const LevelEntrance& opening, Level& room) {
+    ListForRemoval(opening.EntranceVerts, room.removedEntranceVerts);
+    ListForRemoval(opening.EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+}
+
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
@@ -222,10 +228,8 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
         LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
         return false;
     }
-    if (testClosed) return false;
-    if (testOpen) return true;
-    const bool isClosedByPage = isListed && room.IsEntranceClosed(index);
-    return !isClosedByPage;
+    const bool isOpenOnPage = !isListed || !room.IsEntranceClosed(index);
+    return !testClosed && (testOpen || isOpenOnPage);
 }
 
 // Dresses the opening as an open way. Nobody gets through it yet if the room has a boss, who must be beaten first, or
@@ -242,8 +246,7 @@ void LevelEntrance::OpenEntrance(Level& room) {
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
     isDisabled = true; // from now on this is a wall
-    ListForRemoval(EntranceVerts, room.removedEntranceVerts);
-    ListForRemoval(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+    CloseNotch(*this, room);
     if (IsPlaceOfSecret(room)) {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
