@@ -73,8 +73,8 @@ void FastTravelButton::FollowPointer() {
     TurnToPointer();
 }
 
-// Called when the pad's button for turning is pressed on this arrow. The first such press doesn't turn it if the arrow
-// has got the focus in this very frame, which `wasClick` says.
+// Called when the pad's button for turning is pressed. `wasClick` says that the arrow was only selected in this frame:
+// then the first press isn't meant to turn it.
 void FastTravelButton::TurnByPad(bool wasClick) {
     const bool wasPressedBefore = rotable;
     rotable = true;

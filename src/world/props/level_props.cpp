@@ -215,8 +215,7 @@ void Level::CreateSpikes() {
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
-            chooser->CheckAutogenerateVariants(); // fills its list of variants, if that is to be done yet
-            chooser->SetVariant(branch);          // keeps the former choice if the branch isn't in that list
+            chooser->SetVariant(branch); // if the branch is one of its variants, else its choice stays
             chooser->Apply();
         }
 }

@@ -107,6 +107,11 @@ void IntroduceToItems(LevelSettings& settings) {
         item->levelSettings = settings;
 }
 
+// The way through the room may need it.
+bool IsLift(const ReplaceFollowPathObject& runner) {
+    return bool(runner.GetComponent<MovingPlatform>());
+}
+
 bool IsBelowAny(const std::vector<Ref<SceneObject>>& groups, const SceneObject& object) {
     return std::ranges::any_of(groups, [&](const auto& group) { return group && object.IsBelow(*group); });
 }
@@ -194,16 +199,16 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Destroys saws and whatever else runs along a path, because an event has no room for them.
+// Destroys saws and whatever else runs along a path, because an event has no room for them. Lifts stay, and so does
+// what belongs to the challenge itself.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;
     for (const Ref<ReplaceFollowPathObject>& runner : FindAllIn<ReplaceFollowPathObject>(*scene)) {
         const bool isGone = !runner; // destroyed with another one, of which it was a part
-        if (isGone) continue;
-        const bool isLift = bool(runner->GetComponent<MovingPlatform>()); // the way through the room may need it
-        const bool isOfChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
-        if (!isLift && !isOfChallenge) DestroyNow(runner->Object());
+        if (isGone || IsLift(*runner)) continue;
+        const bool belongsToChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
+        if (!belongsToChallenge) DestroyNow(runner->Object());
     }
 }
 

@@ -81,6 +81,11 @@ void CloseNotch(const LevelEntrance& opening, Level& room) {
     ListForRemoval(opening.EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
 }
 
+// The map holds the announcement of whichever opening has made it.
+bool IsLeavingAnnounced() {
+    return World::FindInstance()->worldMap->willGoToNextLevel;
+}
+
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
@@ -501,8 +506,7 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
     const bool isDecidedByHost = TorvexMultiplayer::IsClient();
     if (isDecidedByHost || IsWaitingForRoom()) return;
-    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel;
-    if (wasAnnounced) {
+    if (IsLeavingAnnounced()) {
         TakeBackAnnouncement();
         EnterEntrance();
     } else if (DoAllGo(wishes)) {
@@ -512,7 +516,7 @@ void LevelEntrance::LeaveTogether(const Wishes& wishes) {
 
 void LevelEntrance::AnnounceLeaving() {
     World& world = *World::FindInstance();
-    world.worldMap->willGoToNextLevel = true; // LeaveTogether finds it in the next frame
+    world.worldMap->willGoToNextLevel = true; // which IsLeavingAnnounced finds in the next frame
     world.needToLoadLevels = true;            // so the world loads the rooms that are still missing
     hasAnnounced_ = true;
 }

@@ -241,6 +241,7 @@ void ChooseVariant::Apply() {
 
 // Chooses the variant that is this object. Any other object changes nothing.
 void ChooseVariant::SetVariant(const Ref<SceneObject>& variant) {
+    CheckAutogenerateVariants();
     const auto found = std::ranges::find(variants, variant);
     if (found != variants.end()) chosenVariant = int(found - variants.begin());
 }
