@@ -345,7 +345,7 @@ void WorldMap::ShowHints() {
     tutorialEndPageMarker->SetActive(isNewPlayer && world->worldIndex < kEpilogue);
 
     const SceneObject& sheet = *Object().Parent();
-    sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
+    sheet.FindChild("Tutorial_FastTravel")->SetActive(false); // until a player chooses where to travel
     // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
     const bool isLesson = profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
     sheet.FindChild("Tutorial")->SetActive(isLesson);

@@ -107,11 +107,6 @@ void IntroduceToItems(LevelSettings& settings) {
         item->levelSettings = settings;
 }
 
-// The way through the room may need it.
-bool IsLift(const ReplaceFollowPathObject& runner) {
-    return bool(runner.GetComponent<MovingPlatform>());
-}
-
 bool IsBelowAny(const std::vector<Ref<SceneObject>>& groups, const SceneObject& object) {
     return std::ranges::any_of(groups, [&](const auto& group) { return group && object.IsBelow(*group); });
 }
@@ -206,9 +201,10 @@ void LevelSettings::ForceDisableSaws() {
     if (!scene) return;
     for (const Ref<ReplaceFollowPathObject>& runner : FindAllIn<ReplaceFollowPathObject>(*scene)) {
         const bool isGone = !runner; // destroyed with another one, of which it was a part
-        if (isGone || IsLift(*runner)) continue;
-        const bool belongsToChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
-        if (!belongsToChallenge) DestroyNow(runner->Object());
+        if (isGone) continue;
+        const bool isLift = bool(runner->GetComponent<MovingPlatform>()); // the way through the room may need it
+        const bool isOfChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
+        if (!isLift && !isOfChallenge) DestroyNow(runner->Object());
     }
 }
 

@@ -81,11 +81,6 @@ void CloseNotch(const LevelEntrance& opening, Level& room) {
     ListForRemoval(opening.EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
 }
 
-// The map holds the announcement of whichever opening has made it.
-bool IsLeavingAnnounced() {
-    return World::FindInstance()->worldMap->willGoToNextLevel;
-}
-
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
@@ -390,7 +385,7 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         const bool isHeld = HasGoneThrough(*hero);
         if (isHeld) HoldBack(*hero);
         const bool wantsToLeaveLevelFromThisEntrance = isHeld && IsPushingOut(*hero);
-        NoteOldPush(*hero, wantsToLeaveLevelFromThisEntrance);
+        NoteOldPush(*hero, wantsToLeaveLevelFromThisEntrance); // first, because NoteLeaving asks for it
         if (wantsToLeaveLevelFromThisEntrance)
             NoteLeaving(*hero, wishes);
         else
@@ -506,7 +501,8 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
     const bool isDecidedByHost = TorvexMultiplayer::IsClient();
     if (isDecidedByHost || IsWaitingForRoom()) return;
-    if (IsLeavingAnnounced()) {
+    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // in the last frame
+    if (wasAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();
     } else if (DoAllGo(wishes)) {
@@ -516,7 +512,7 @@ void LevelEntrance::LeaveTogether(const Wishes& wishes) {
 
 void LevelEntrance::AnnounceLeaving() {
     World& world = *World::FindInstance();
-    world.worldMap->willGoToNextLevel = true; // which IsLeavingAnnounced finds in the next frame
+    world.worldMap->willGoToNextLevel = true; // LeaveTogether finds it in the next frame
     world.needToLoadLevels = true;            // so the world loads the rooms that are still missing
     hasAnnounced_ = true;
 }
