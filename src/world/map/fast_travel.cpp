@@ -295,7 +295,7 @@ void WorldMap::UpdateFastTravel() {
         ChooseByPad(*hero->controller);
     } else {
         ChooseByPointer();
-        FollowMapKeys(); // the choice came with the map, so the map's keys close both
+        FollowMapKeys(); // the choice came with the map: when they clear showMap, both are over
     }
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
@@ -408,13 +408,11 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     page.worldMap->soundTriggerTeleport->Play(traveller.Object());
     PrepareHeroesForJourney();
 
-    // Whoever continues the run in the room that the heroes leave has the charge still. So it is taken after GoTo has
-    // stored the run there.
-    const auto onceRunIsStored = [&] {
+    // GoTo first stores the run. Whoever continues it in the room that the heroes leave has the charge still.
+    page.GoTo(targetLevel, /*onceRunIsStored=*/[&] {
         TakeCharge();
         page.enteredEntranceWorldPosition = entranceWorldPosition;
-    };
-    page.GoTo(targetLevel, onceRunIsStored);
+    });
 
     Instantiate(traveller.teleportParticleSystem, traveller.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
@@ -424,11 +422,8 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool hasMapOpenedForChoice = !IsSteeredByPad(hero); // who plays with a pad looks at the plain map first
-    const bool isStillOpen = IsShown();                       // a journey has closed it already
-    if (!hasMapOpenedForChoice || !isStillOpen) return;
-    HideMap();
-    ViewingMapMessage::Send(/*isShown=*/false);
+    const bool hasOpenedWithChoice = !IsSteeredByPad(hero);
+    if (hasOpenedWithChoice && IsShown()) CloseForBoth(); // unless the journey has closed it
 }
 
 // Takes away all that OpenFastTravel has put on the map, and shows the plain map again.

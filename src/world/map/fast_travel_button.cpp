@@ -73,12 +73,12 @@ void FastTravelButton::FollowPointer() {
     TurnToPointer();
 }
 
-// Called when the pad's button for turning is pressed. If the first press has selected the arrow, it does no more.
+// Called when the pad's button for turning is pressed. `wasClick` says that the arrow was only selected in this frame:
+// then the first press isn't meant to turn it.
 void FastTravelButton::TurnByPad(bool wasClick) {
-    const bool isFirstPress = !rotable; // since the choice of a passage began
+    const bool wasPressedBefore = rotable;
     rotable = true;
-    const bool hasOnlySelected = isFirstPress && wasClick;
-    if (!hasOnlySelected) ChangeDirection();
+    if (wasPressedBefore || !wasClick) ChangeDirection();
 }
 
 // Selects this arrow, and deselects all others.

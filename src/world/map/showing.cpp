@@ -98,20 +98,21 @@ void TakeClientsWish(WorldMap& map, bool wantsMap) {
     OwnHeroOnline()->AddHideMapInvulnerability();
 }
 
+// Closes the map for a player who didn't ask for that. He sees the fight only now, so his hero gets a moment of safety.
+void CloseUnasked(WorldMap& map, PlatformerCharacter2D& hero) {
+    map.HideMap();
+    hero.AddHideMapInvulnerability();
+}
+
 // Called on a client when its host has opened or closed the map. Does the same here.
 void FollowHost(WorldMap& map, bool hasOpened) {
     const WorldMap::Hero ownHero = OwnHeroOnline();
-    if (hasOpened) {
+    if (hasOpened)
         map.ShowMap(ownHero);
-        return;
-    }
-    const bool pointsAtPassages = !WorldMap::IsSteeredByPad(ownHero);
-    if (pointsAtPassages) {
+    else if (WorldMap::IsSteeredByPad(ownHero))
+        CloseUnasked(map, *ownHero);
+    else
         map.CancelFastTravel(); // for mouse and finger this also closes the map, because the choice comes with it
-        return;
-    }
-    map.HideMap();
-    ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
 }
 
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
@@ -169,7 +170,8 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Called each frame. Notes in showMap whether the players of this device want to see the map.
+// Called each frame. Notes in showMap whether the players of this device want to see the map. A key opens and closes
+// it, Cancel closes it, and a pad's second button shows it for a peek, as long as it is held.
 void WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) {
         wasShowMapInput = false;
@@ -179,26 +181,32 @@ void WorldMap::FollowMapKeys() {
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolder(HoldsPeekButton) : Hero();
 
-    // Each of these may change showMap. When they disagree, the last one decides.
     FollowTapOrLongPress(holder, /*wasKeyHeld=*/wasShowMapInput);
     if (IsShown() && IsCancelPressed()) showMap = false;
-    FollowPeek(peeker);
+    FollowPeek(peeker); // last, because whoever peeks sees the map, whatever else is pressed
 
     wasShowMapInput = holder || peeker; // for the next frame
 }
 
-// Each press of the map's key opens or closes the map. A long one also closes it when `holder` lets go.
+// Each press of the map's key opens or closes the map. A long one also closes it when the key is released. `holder` is
+// the hero whose player holds the key in this frame, if anybody does.
 void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
-    const bool isNewPress = holder && !wasKeyHeld, isStillHeld = holder && wasKeyHeld;
-    const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
-    if (isNewPress && !IsPressForSomethingElse(holder)) {
-        showMap = !showMap;
-        if (showMap) activePlayerIdx = holder->playerIndex; // the map answers to him from now on
+    if (!holder) {
+        const bool wasLongPress = showMapTimer > kLongestTap;
+        if (wasLongPress) showMap = false;
+        showMapTimer = 0;
+    } else if (wasKeyHeld) {
+        showMapTimer += Time::UnscaledDelta();
+    } else {
+        showMapTimer = 0; // without this frame: it may have been a slow one, which would make every tap a long press
+        if (!IsPressForSomethingElse(holder)) OpenOrCloseByPress(*holder);
     }
-    if (hasEndedLongPress) showMap = false;
+}
 
-    // The press's first frame doesn't count: it may have been a slow one, which would make every tap a long press.
-    showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
+// Once he has opened it, the map answers to this hero's player.
+void WorldMap::OpenOrCloseByPress(const PlatformerCharacter2D& presser) {
+    showMap = !showMap;
+    if (showMap) activePlayerIdx = presser.playerIndex;
 }
 
 bool WorldMap::IsCancelPressed() const {
@@ -236,20 +244,25 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
 // Called each frame. Opens or closes the map as the players want it, which `showMap` says, if they may see it.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput; // in the last frame
-    FollowMapKeys();                         // they change showMap, and note whether a key is held now
+    FollowMapKeys();                         // first, because they may change to whom the map answers
     const bool isPressOver = !wasKeyHeld && !wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool mayHeSeeIt = CanBeVisible(*asker);
     canShowMap = mayHeSeeIt && !Time::IsPaused() && !world->isTutorial;
-    const bool wasPressInVain = isPressOver && !canShowMap && !IsShown();
-    if (wasPressInVain) showMap = false; // or the map would open by itself later
-    FollowFriendsWish();                 // last, because a friend's wish counts more
+    if (isPressOver) ForgetPressInVain();
+    FollowFriendsWish(); // last, because a friend's wish counts more
 
     if (showMap && canShowMap)
         OpenForBoth(asker);
     else if (!showMap && IsShown())
         OnClickHideMap(/*canBeVisible=*/mayHeSeeIt);
+}
+
+// A press that couldn't open the map mustn't do so later, when the player no longer expects it.
+void WorldMap::ForgetPressInVain() {
+    const bool couldNotOpen = !canShowMap && !IsShown();
+    if (couldNotOpen) showMap = false;
 }
 
 // Opens the map on both devices. A client only asks its host for that, in each frame until the host has opened it.
@@ -272,7 +285,7 @@ void WorldMap::OfferFastTravel() {
     if (IsSteeredByPad(hero))
         OfferFastTravelByPad(hero);
     else
-        OfferFastTravelByPointer(hero);
+        BeginFastTravelByPointer(hero);
 }
 
 // With a pad fast travel has a button of its own.
@@ -281,8 +294,9 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && CanAffordFastTravel()) OpenFastTravel(hero);
 }
 
-// With mouse or finger the choice of a passage begins at once. If nobody may travel, the player can only go back.
-void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
+// With mouse or finger the choice of a passage begins as soon as the map is open. While nobody may travel, this is
+// called in each frame, and the player can only go back.
+void WorldMap::BeginFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
     const bool isBackOffered = back->IsActiveSelf();
@@ -295,24 +309,26 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
 
 // Opens the map on this device, and pauses the game. The opener may be a friend who plays on another device.
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
-    const bool isOpenerHere = actualPlayerControllingMap->isLocalPlayer;
-    const bool wasClosed = !IsShown();
-    showMap = true;
-    if (isOpenerHere) activePlayerIdx = actualPlayerControllingMap->playerIndex;
-    if (wasClosed) {
-        OnShow(); // draws what the heroes have found
-        UpdatePlayerIcons();
-        soundTriggerMapOn->Play(Object());
-    }
+    const Hero& opener = actualPlayerControllingMap;
+    const bool wasClosed = !IsShown();                                // asked first, because SlideIn opens it
+    showMap = true;                                                   // or the next update would close it again
+    if (opener->isLocalPlayer) activePlayerIdx = opener->playerIndex; // the map answers to him
+    if (wasClosed) ShowWhatHeroesFound();
     LayOutSheet();
     SlideIn(*this);
-    const bool isSurprise = wasClosed && !isOpenerHere; // this player may still press buttons of the fight
+    const bool isSurprise = wasClosed && !opener->isLocalPlayer; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
 
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
-    RefreshFastTravel(actualPlayerControllingMap);
+    RefreshFastTravel(opener);
+}
+
+void WorldMap::ShowWhatHeroesFound() {
+    OnShow(); // tiles, passages and markers
+    UpdatePlayerIcons();
+    soundTriggerMapOn->Play(Object());
 }
 
 // Prepares the sheet on which the map is seen: its size, the number of the page, and hints for new players.
@@ -329,7 +345,7 @@ void WorldMap::ShowHints() {
     tutorialEndPageMarker->SetActive(isNewPlayer && world->worldIndex < kEpilogue);
 
     const SceneObject& sheet = *Object().Parent();
-    sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
+    sheet.FindChild("Tutorial_FastTravel")->SetActive(false); // until a player chooses where to travel
     // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
     const bool isLesson = profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
     sheet.FindChild("Tutorial")->SetActive(isLesson);
@@ -352,12 +368,19 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// Called when a player wants to close the map, by whatever key or button. A client asks its host for that.
+// Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
+// only asks him for that, and not if its hero mustn't see the map anyway.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) HideMap();
-    const bool tellsOther = isHost || canBeVisible; // a client whose hero mustn't see the map needn't ask
-    if (tellsOther) ViewingMapMessage::Send(false);
+    if (TorvexMultiplayer::IsHost())
+        CloseForBoth();
+    else if (canBeVisible)
+        ViewingMapMessage::Send(/*isShown=*/false);
+}
+
+// Closes the map on this device and on the friend's.
+void WorldMap::CloseForBoth() {
+    HideMap();
+    ViewingMapMessage::Send(/*isShown=*/false);
 }
 
 // Gives all layers of the map the size and the place that suit the page: the tutorial, a comic's page or the epilogue.

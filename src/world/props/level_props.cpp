@@ -20,7 +20,7 @@
 
 namespace {
 // Chances of things to smash, beside basic enemies.
-constexpr int kLayoutChance = 25, kEnemyChance = 40; // percent; both must come up
+constexpr int kLayoutChance = 25, kBesideEnemiesChance = 40; // percent; both must come up
 constexpr int kJunglePairChance = 25, kPairChance = 5;
 constexpr float kApart = 1.9f; // units
 constexpr float kRaised = 1;   // units: so that what stands beside an enemy on a slope isn't in the rock
@@ -98,25 +98,31 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Puts things to smash beside the basic enemies of that layout, if it has any and the roll is lucky. They come as a
-// pair, one to the left of an enemy and one to the right of another or the same, or there is a single one, to the left
-// of an enemy or where he stands. `taken` are the places of all that the room has got so far.
+// Puts one thing to the left of an enemy, and one to the right of another or the same.
+void PutPair(const std::vector<Vec3>& enemies, const Ref<SceneObject>& parent, std::vector<Vec3>& taken) {
+    PutThingBeside(RandomOf(enemies), /*aside=*/-1, parent, taken);
+    PutThingBeside(RandomOf(enemies), /*aside=*/1, parent, taken);
+}
+
+// Puts a thing to the left of an enemy, or where he stands.
+void PutSingleThing(const std::vector<Vec3>& enemies, const Ref<SceneObject>& parent, std::vector<Vec3>& taken) {
+    const Vec3 enemy = RandomOf(enemies);
+    const bool isBesideHim = Random(0, 2) == 0;
+    PutThingBeside(enemy, /*aside=*/isBesideHim ? -1 : 0, parent, taken);
+}
+
+// Puts things to smash beside the basic enemies of that layout, if it has any and the roll is lucky. `taken` are the
+// places of all that the room has got so far.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
-    constexpr int kToTheLeft = -1, kWhereHeStands = 0, kToTheRight = 1;
-    const Ref<SceneObject> parent = layout.Object();
-    const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
+    const std::vector<Vec3> enemies = PlacesOf(layout.Object(), DamageInfo::IsBasicEnemy);
     if (enemies.empty()) return;
-    const bool isLucky = Rolls(kEnemyChance);
+    const bool isLucky = Rolls(kBesideEnemiesChance);
     if (!isLucky) return;
     const bool isPair = Rolls(pairChance);
-    if (isPair) {
-        PutThingBeside(RandomOf(enemies), kToTheLeft, parent, taken);
-        PutThingBeside(RandomOf(enemies), kToTheRight, parent, taken);
-    } else {
-        const Vec3 enemy = RandomOf(enemies);
-        const bool isBesideHim = Random(0, 2) == 0;
-        PutThingBeside(enemy, isBesideHim ? kToTheLeft : kWhereHeStands, parent, taken);
-    }
+    if (isPair)
+        PutPair(enemies, layout.Object(), taken);
+    else
+        PutSingleThing(enemies, layout.Object(), taken);
 }
 
 // Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick
@@ -215,8 +221,7 @@ void Level::CreateSpikes() {
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
-            chooser->CheckAutogenerateVariants(); // fills its list of variants, if that is to be done yet
-            chooser->SetVariant(branch);          // keeps the former choice if the branch isn't in that list
+            chooser->SetVariant(branch); // if the branch is one of its variants, else its choice stays
             chooser->Apply();
         }
 }

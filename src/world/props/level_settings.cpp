@@ -77,6 +77,12 @@ bool IsRoomOfPeace(const Level& room) {
     return room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo;
 }
 
+// For a room of a stored run. There every event is over, except for a sketch trap, which is yet to come.
+bool HasFinishedEvent(const Level& room) {
+    const bool hasEvent = room.disableGameplays; // which stands in place of the usual gameplay
+    return hasEvent && !room.isSketchTrapLevel;
+}
+
 void BringGeneral(Level& room) {
     room.hasNPC = NPCType::General;
     room.hasPackage = true;
@@ -138,11 +144,8 @@ void LevelSettings::DecideEvents(Level& room) {
     DecideStory(room);
     DecideSketchTrap(room);
 
-    // When a stored run goes on, all events of its page are over, except for a sketch trap, which is yet to come.
-    const bool isPageRestored = World::FindInstance()->worldLoadedFromSave;
-    const bool hasEvent = room.disableGameplays; // now, or when the run was stored
-    const bool isEventOver = hasEvent && isPageRestored && !room.isSketchTrapLevel;
-    if (isEventOver) RestoreFinishedEvent(room);
+    const bool isOfStoredRun = World::FindInstance()->worldLoadedFromSave;
+    if (isOfStoredRun && HasFinishedEvent(room)) RestoreFinishedEvent(room);
 }
 
 // The General's challenge takes place until it has been won, or whenever somebody starts the game here to try it.
@@ -191,7 +194,8 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Destroys saws and whatever else runs along a path, because an event has no room for them.
+// Destroys saws and whatever else runs along a path, because an event has no room for them. Lifts stay, and so does
+// what belongs to the challenge itself.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;

@@ -8,19 +8,27 @@
 namespace {
 constexpr float kIntoFloors = 0.73f, kIntoWalls = 0.5f, kIntoCeilings = 0.4f; // units
 
+// Returns the direction to the right of an outline that turns at a corner: halfway between those of its two edges.
+Vec2 RightOfCorner(Vec2 previous, Vec2 corner, Vec2 next) {
+    const Vec2 along = ((corner - previous).Unit() + (next - corner).Unit()).Unit();
+    return {along.y, -along.x};
+}
+
+// Light reaches further into floors than into walls and ceilings.
+Vec2 ReachOfLight(Vec2 intoRock) {
+    const bool isFloor = intoRock.y < 0;
+    return {intoRock.x * kIntoWalls, intoRock.y * (isFloor ? kIntoFloors : kIntoCeilings)};
+}
+
 // Moves an outline a little way into its rock, as far as light reaches. Outlines run clockwise: the rock is on their
-// right, or on their left if it lies all around them.
+// right, or on their left if it lies all around them, which `isInverted` says.
 std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted) {
     std::vector<Vec2> sunk;
     const size_t count = outline.size();
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 corner = outline[i], previous = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
-        const Vec2 along = ((corner - previous).Unit() + (next - corner).Unit()).Unit();
-        const Vec2 toTheRight{along.y, -along.x};
-        const Vec2 intoRock = isInverted ? -toTheRight : toTheRight;
-        const bool isFloor = intoRock.y < 0;
-        const Vec2 reach{kIntoWalls, isFloor ? kIntoFloors : kIntoCeilings}; // of light, sideways and upright
-        sunk.push_back({corner.x + intoRock.x * reach.x, corner.y + intoRock.y * reach.y});
+        const Vec2 previous = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
+        const Vec2 toTheRight = RightOfCorner(previous, outline[i], next);
+        sunk.push_back(outline[i] + ReachOfLight(isInverted ? -toTheRight : toTheRight));
     }
     return sunk;
 }

@@ -17,7 +17,7 @@ constexpr float kFastestSetDown = 11; // units a second: who comes up through a 
 // Limits of a flight that the assists help.
 constexpr float kHelpedClimb = 4.3f; // units
 constexpr float kHelpedBump = 4;     // units a second at which it comes off a ceiling, and so lands sooner
-constexpr int kHelpedBeside = 2, kHelpedAhead = 6; // columns from which an edge catches it
+constexpr int kColumnsBehind = 2, kFewestAhead = 2, kMostAhead = 6; // from which an edge catches it
 
 // Returns how much higher it gets with that speed upward.
 float Rise(float speed) {
@@ -171,9 +171,10 @@ float Flight::HighestEdgeBeside() const {
     const float toTarget = leap_.targetX - feet.x;
     const int side = toTarget < 0 ? -1 : 1;
     const int columnsToTarget = int(std::abs(toTarget) / Clearance::kColumn);
-    const int columnsAhead = std::clamp(columnsToTarget, kHelpedBeside, kHelpedAhead);
-    const int columnBehind = column - side * kHelpedBeside, columnAhead = column + side * columnsAhead;
-    return std::max(GroundBeside(columnBehind), GroundBeside(columnAhead));
+    const int columnsAhead = std::clamp(columnsToTarget, kFewestAhead, kMostAhead);
+    const float groundBehind = GroundBeside(column - side * kColumnsBehind);
+    const float groundAhead = GroundBeside(column + side * columnsAhead);
+    return std::max(groundBehind, groundAhead);
 }
 
 // Returns the height at which the feet would come to rest in another column. At a wall there is no such height.

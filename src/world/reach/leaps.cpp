@@ -46,6 +46,17 @@ Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
     return isWall ? feet : Vec2(beside.x, std::max(beside.y, gap->low));
 }
 
+// Begins the leap toward a place so far away on that side that it is never reached.
+Flight BeginScouting(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, float side) {
+    leap.targetX = start.x + side * kFarAway;
+    return {clearance, start, leap, jumpSpeed};
+}
+
+// Returns the second of the leap in which its dash is over; 0 if it has none.
+float EndOfDash(const Leap& leap) {
+    return leap.dashAt == Leap::kNever ? 0 : leap.dashAt + hero_measures::kDashTime;
+}
+
 // Begins the leap as a hand would that slips: a little to the side, and with more or less power.
 Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
     leap.targetX += slip.aside;
@@ -96,15 +107,10 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
 // Tries to reach each spot on the ground over which a scout passes who flies as far as such a leap goes.
 void ReachGraph::AimAtGroundBelow(int from, const Leap& leap, float side) {
     const Vec2 start = (*this)[from].feet;
-    const bool hasDash = leap.dashAt != Leap::kNever;
-    const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
-
-    Leap farthestLeap = leap;
-    farthestLeap.targetX = start.x + side * kFarAway;
-    Flight scout(clearance_, start, farthestLeap, JumpSpeedAt(start));
+    Flight scout = BeginScouting(clearance_, start, leap, JumpSpeedAt(start), side);
     int lastTried = kNone;
     for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
-        if (scout.time < endOfDash) continue; // until then nobody knows where the leap comes down
+        if (scout.time < EndOfDash(leap)) continue; // until then nobody knows where the leap comes down
         const int below = SpotAt({scout.feet.x, scout.RestingHeight()});
         const bool isNew = below != kNone && below != lastTried;
         if (!isNew) continue;
@@ -136,31 +142,34 @@ bool ReachGraph::IsNeedless(int from, int to) const {
 bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
+    if (!endsNearby) return false;
     const bool mustHurt = start.hurts || goal.hurts; // there are spikes at one end, and so on any way
-    const bool mayLeapBeSafer = known.hurts && !mustHurt;
-    const bool endsAtOtherSpot = known.to != to; // and a leap to `to` may need no help
-    const bool mayLeapBeEasier = known.climbs && endsAtOtherSpot;
-    return endsNearby && !mayLeapBeSafer && !mayLeapBeEasier;
+    if (known.hurts && !mustHurt) return false;
+    const bool endsAtGoal = known.to == to;
+    return endsAtGoal || !known.climbs;
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
 // The move ends where the hero comes down if all goes as planned, which may be elsewhere on that ledge.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
-    if (IsNeedless(from, to)) return; // before it is flown, which takes time
+    if (IsNeedless(from, to)) return; // asked before it is flown, which takes time
     const Vec2 start = (*this)[from].feet;
     leap.targetX = (*this)[to].feet.x;
     const Landing planned = Fly({clearance_, start, leap, JumpSpeedAt(start)}, to);
-    if (!IsOnLedgeOf(planned, to) || IsNeedless(from, planned.spot)) return;
-    const std::optional<Landing> landing = LandWithSlips(from, leap, to, planned);
-    if (!landing) return;
+    const bool isWorthHaving = IsOnLedgeOf(planned, to) && !IsNeedless(from, planned.spot);
+    if (!isWorthHaving) return;
+    if (const std::optional<Landing> landing = LandWithSlips(from, leap, to, planned)) AddLeap(from, leap, *landing);
+}
+
+void ReachGraph::AddLeap(int from, const Leap& leap, const Landing& landing) {
     spots_[from].moves.push_back({.kind = Move::Kind::Leap,
                                   .from = from,
-                                  .to = landing->spot,
-                                  .seconds = landing->seconds,
+                                  .to = landing.spot,
+                                  .seconds = landing.seconds,
                                   .leap = leap,
-                                  .hurts = landing->hurts,
-                                  .climbs = landing->climbs,
-                                  .doorways = landing->doorways});
+                                  .hurts = landing.hurts,
+                                  .climbs = landing.climbs,
+                                  .doorways = landing.doorways});
 }
 
 bool ReachGraph::IsOnLedgeOf(const Landing& landing, int spot) const {
@@ -185,22 +194,21 @@ std::optional<ReachGraph::Landing> ReachGraph::LandWithSlips(int from, const Lea
 // Flies until the hero has come to a spot, and returns which and how. It has none if he gets to none, or only touches
 // an edge: a real hero may stay there, so nobody knows how such a leap ends. `goal` is the spot that he aims at.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
-    const Landing nowhere;
     uint32_t doorways = 0;
     while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
         const bool wasOnGround = flight.HasLanded(); // between two spots, from where he slides on toward his goal
         FlyOn(flight);
         const bool hasSlippedOffEdge = wasOnGround && !flight.isSupported;
-        if (hasSlippedOffEdge) return nowhere;
+        if (hasSlippedOffEdge) break;
 
         doorways |= DoorwaysAt(flight.feet);
         const int spot = FindLanding(flight, /*heightBefore=*/feetBefore.y, goal);
         if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
         const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
-        if (isStuckOnEdge) return nowhere;
+        if (isStuckOnEdge) break;
     }
-    return nowhere;
+    return Landing(); // nowhere
 }
 
 // Flies on for a moment. Openings in the ceiling first speed up who jumps into them.

@@ -82,6 +82,7 @@ private:
     void AimAtGroundBelow(int from, const Leap& leap, float side);
     void AimAtSpotsInAir(int from, const Leap& leap, float side);
     void TryLeap(int from, Leap leap, int to);
+    void AddLeap(int from, const Leap& leap, const Landing& landing);
     bool IsNeedless(int from, int to) const;
     bool IsAsGoodAsLeap(const Move& known, int to) const;
     bool IsOnLedgeOf(const Landing& landing, int spot) const;

@@ -149,15 +149,18 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
+// Adds what switches the terrain between two looks. The one in ink is on its list as soon as it is added.
+Ref<TerrainSketchMaterialReplacement> AddSwitcher(SceneObject& terrain, const Asset<TerrainMaterial>& inPencil) {
+    const Ref<TerrainSketchMaterialReplacement> switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>();
+    switcher->materials.push_back(inPencil);
+    return switcher;
+}
+
 // Lets the terrain turn into pencil with the room, in the look in pencil that it was drawn with, or else in this one.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& inPencil) {
-    Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
-    const bool hasOwnLook = bool(switcher);
-    if (!hasOwnLook) {
-        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // has the look in ink in its list by now
-        switcher->materials.push_back(inPencil);                             // which comes second there
-    }
-    switcher->RefreshMaterials();
+    const Ref<TerrainSketchMaterialReplacement> own = terrain.GetComponent<TerrainSketchMaterialReplacement>();
+    const Ref<TerrainSketchMaterialReplacement> switcher = own ? own : AddSwitcher(terrain, inPencil);
+    switcher->RefreshMaterials(); // shows the ground as the room is drawn now
 }
 
 // Prepares terrain for a room that turns into pencil and back: gives it a look for that time, or lets it be hidden.

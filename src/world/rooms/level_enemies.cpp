@@ -88,6 +88,8 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int book) {
         if (mayLeave) candidates.push_back(enemy);
     }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
+    const bool hasBarrels = book == kFactory || book == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates); // one of them stays
     return candidates;
 }
 
@@ -222,11 +224,13 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return; // it stays, since no later set-up would know it again
-    const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
-    note.replacementIndex = rolled.value_or(candidate.Kind()); // which a later set-up makes even if this one doesn't
-    const bool isSwapped = rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor);
-    if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
+
+    const std::optional<DamageSource> rolled = RollKind(candidate);
+    const DamageSource outcome = rolled.value_or(candidate.Kind());
+    note.replacementIndex = outcome; // RepeatSwap makes it even if it isn't allowed here
+    const bool isSwapped = rolled && MayTakePlaceOfOthers(outcome, candidate.isInDoor);
+    if (isSwapped) note.replacement = SwapEnemy(room, candidate, outcome, note.objectID);
 }
 
 // A later set-up swaps a candidate for the kind that the first one has noted, even if that wasn't allowed there.
@@ -242,11 +246,7 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
     const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
-    const int book = World::FindInstance()->worldIndex;
-    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, book);
-    const bool hasBarrels = book == kFactory || book == kHive;
-    if (hasBarrels) Level::DeleteDoubleBarrels(candidates); // one of them stays
-    for (const Ref<Component>& found : candidates) {
+    for (const Ref<Component>& found : FindSwapCandidates(*room.loadedScene, World::FindInstance()->worldIndex)) {
         const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
         if (isGone) continue;
         const SwapCandidate candidate(*found);
@@ -263,9 +263,8 @@ void SwapEnemies(Level& room) {
 // gets his twin in pencil, if he has one.
 void FillPlacesOfEnemies(const Level& room) {
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*room.loadedScene)) {
-        Ref<SceneObject>& templateOfEnemy = place->replacedEnemyPrefab;
-        const auto inPencil = templateOfEnemy->GetComponent<SketchEnemyReplacement>();
-        if (room.isSecretLevel && inPencil) templateOfEnemy = inPencil->enemy;
+        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
+        if (room.isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy;
         place->ReplaceWithPrefab();
     }
 }
@@ -291,6 +290,19 @@ bool IsShieldDrone(const Ref<DamageableObjectEnemy>& enemy) {
 int RollShields(int aliens, Vec2 roomSize) {
     const int limitForSize = Round(2 * std::sqrt(roomSize.x * roomSize.y));
     return Random(0, std::min(aliens, limitForSize));
+}
+
+// Returns how many drones an alien gets: as many as are wanted, if his shield can have so many, or any number.
+int RollDrones(int wanted, int most) {
+    return wanted == kDronesByChance ? Random(1, most + 1) : std::min(wanted, most);
+}
+
+// Lets the shield bring so many drones when it starts, and work while they live. Else it would need a generator that
+// stands in the room.
+void LetDronesKeepUp(DependentOnObjectsEnemyShield& shield, int drones) {
+    shield.basedOnRange = false;
+    shield.spawnObjects = true;
+    shield.maxObjectsToSpawnCount = drones;
 }
 
 // Enemies that others have summoned don't count, nor do mere things.
@@ -395,13 +407,9 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
-    const int most = shield->maxObjectsToSpawnCount;
-    const bool isLeftToChance = numberOfDrones == kDronesByChance;
-    const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
-    shield->basedOnRange = false;            // its own drones keep it up, and no generator that stands in the room
-    shield->spawnObjects = true;             // they come when it starts
-    shield->maxObjectsToSpawnCount = drones; // so many come, and not fewer
-    enemy->numberOfShieldDrone = drones;     // for a stored run
+    const int drones = RollDrones(numberOfDrones, /*most=*/shield->maxObjectsToSpawnCount);
+    LetDronesKeepUp(*shield, drones);
+    enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.

@@ -75,6 +75,12 @@ void ListForRemoval(const std::vector<int>& cornersOfOpening, std::vector<int>& 
     removedCorners.insert(removedCorners.end(), cornersOfOpening.begin(), cornersOfOpening.end());
 }
 
+// Closes the notch in the solid rock, and in that which is seen behind the room.
+void CloseNotch(const LevelEntrance& opening, Level& room) {
+    ListForRemoval(opening.EntranceVerts, room.removedEntranceVerts);
+    ListForRemoval(opening.EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+}
+
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
@@ -222,10 +228,8 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
         LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
         return false;
     }
-    if (testClosed) return false;
-    if (testOpen) return true;
-    const bool isClosedByPage = isListed && room.IsEntranceClosed(index);
-    return !isClosedByPage;
+    const bool isOpenOnPage = !isListed || !room.IsEntranceClosed(index);
+    return !testClosed && (testOpen || isOpenOnPage);
 }
 
 // Dresses the opening as an open way. Nobody gets through it yet if the room has a boss, who must be beaten first, or
@@ -242,8 +246,7 @@ void LevelEntrance::OpenEntrance(Level& room) {
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
     isDisabled = true; // from now on this is a wall
-    ListForRemoval(EntranceVerts, room.removedEntranceVerts);
-    ListForRemoval(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+    CloseNotch(*this, room);
     if (IsPlaceOfSecret(room)) {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
@@ -382,7 +385,7 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         const bool isHeld = HasGoneThrough(*hero);
         if (isHeld) HoldBack(*hero);
         const bool wantsToLeaveLevelFromThisEntrance = isHeld && IsPushingOut(*hero);
-        NoteOldPush(*hero, wantsToLeaveLevelFromThisEntrance);
+        NoteOldPush(*hero, wantsToLeaveLevelFromThisEntrance); // first, because NoteLeaving asks for it
         if (wantsToLeaveLevelFromThisEntrance)
             NoteLeaving(*hero, wishes);
         else
@@ -498,7 +501,7 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
     const bool isDecidedByHost = TorvexMultiplayer::IsClient();
     if (isDecidedByHost || IsWaitingForRoom()) return;
-    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel;
+    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // in the last frame
     if (wasAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();

@@ -101,6 +101,18 @@ bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     return HasCellAt(behindOpening - halfCell, other) != HasCellAt(behindOpening + halfCell, other);
 }
 
+// One attempt to match an opening with the other room. It succeeds if the opening leads into one there, or elsewhere.
+// Failures at a wall are counted, because an opening that fails too often is walled up.
+bool TryToMatch(Level& room, int entrance, const Level& other) {
+    const bool meetsWall = room.EntranceLeadsToLevel(entrance, other) && !room.FindMatchingEntrance(entrance, other);
+    if (meetsWall) {
+        CountFailedMatch(room, entrance);
+        return false;
+    }
+    const Vec2 opening = room.entrancesCastOntoGridPositions.at(entrance);
+    return !StraddlesEdgeOf(other, opening, room.description.entrancesDirections[entrance]);
+}
+
 // Returns the opening of the other room that this one meets; -1 if it meets a wall there. Only open ones count that
 // face it, and both must lie at the same place on the page.
 int FindOpeningThatMeets(const Level& room, int entrance, const Level& other) {
@@ -191,16 +203,8 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& ma
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;
-    for (int i = 0; i < int(description.entrancesDirections.size()); ++i) {
-        if (IsEntranceClosed(i)) continue;
-        const bool meetsWall = EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other);
-        if (meetsWall) {
-            CountFailedMatch(*this, i); // one that fails too often is walled up
-            return false;
-        }
-        const Vec2 opening = entrancesCastOntoGridPositions.at(i);
-        if (StraddlesEdgeOf(other, opening, description.entrancesDirections[i])) return false;
-    }
+    for (int i = 0; i < int(description.entrancesDirections.size()); ++i)
+        if (!IsEntranceClosed(i) && !TryToMatch(*this, i, other)) return false;
     return true;
 }
 

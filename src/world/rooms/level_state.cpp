@@ -30,6 +30,11 @@ constexpr int kLayoutAttempts = 51;
 constexpr int kChooserPasses = 5; // a layout may hold further choosers, and so on
 constexpr int kMostRemovals = 49;
 
+// A room is set up whenever its scene is loaded. The first time ends when SettleLayout fills `levelStatus`.
+bool IsFirstSetup(const Level& room) {
+    return !room.levelStatus;
+}
+
 // Tries layouts until the enemies in them suit the room, and finds the room's package on the way.
 class LayoutSearch {
 public:
@@ -85,7 +90,7 @@ private:
 
     // Returns the package whose place the room's person takes; none where nobody is met.
     Ref<Package> ChooseLayout() {
-        const bool isFirstSetup = !room_.levelStatus;
+        const bool isFirstSetup = IsFirstSetup(room_);
         const bool needsPackage = isFirstSetup && room_.hasPackage && room_.hasNPC != NPCType::General;
         const bool hasStoredLayout = IsContinuing() && room_.wasVisited;
 
@@ -218,9 +223,8 @@ EnemyBudget RollBudget(const Level& room, const World& world) {
 
 // Asks whether the room is to be given enemies now. Later set-ups show what the first one has chosen.
 bool NeedsEnemies(const Level& room, const World& world) {
-    const bool isFirstSetup = !room.levelStatus;
     const bool isWherePageBegins = room.gridPosition == Vec2(0, float(world.worldHeight - 1));
-    return isFirstSetup && !room.forceNoEnemies && !room.HasBoss() && !room.isSecretLevel && !isWherePageBegins;
+    return IsFirstSetup(room) && !room.forceNoEnemies && !room.HasBoss() && !room.isSecretLevel && !isWherePageBegins;
 }
 
 // The logo stands in the room in which a book begins, beside the border of the panel.
@@ -345,9 +349,8 @@ void Level::RestoreSceneState() {
     BringPerson(*this, package); // he takes the package's place
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
-    const bool isFirstSetup = !levelStatus;
-    if (isFirstSetup) SettleLayout(*this, layouts);
-    ListPersistentObjects(*this); // of all that has come by now
+    if (IsFirstSetup(*this)) SettleLayout(*this, layouts); // which ends the first set-up
+    ListPersistentObjects(*this);                          // of all that has come by now
     CreateSpikes();
     if (isDarkLevel) EnableDarkness();
 }

@@ -66,6 +66,12 @@ bool HasEnemies(const Level& room) {
     return std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
 }
 
+std::vector<Ref<LevelEntrance>> FindOpenEntrances() {
+    std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(Scenes::Active());
+    std::erase_if(entrances, [](const Ref<LevelEntrance>& entrance) { return entrance->isDisabled; }); // a wall
+    return entrances;
+}
+
 // The room is from a stored run, and had no enemies left in it.
 bool WasClearedInStoredRun(const Level& room) {
     return World::FindInstance()->worldLoadedFromSave && room.restoredEnemies && !HasEnemies(room);
@@ -155,17 +161,18 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
 // Puts a blockade into each open entrance, with the heroes inside. Most rooms only take in who stands in an opening,
 // but some catch the heroes wherever they are.
 void RoomClosing::Close() {
-    Level& room = *CurrentRoom();
-    levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
-    std::erase_if(levelEntrances, [](const Ref<LevelEntrance>& entrance) { return entrance->isDisabled; }); // a wall
+    levelEntrances = FindOpenEntrances();
+    if (levelEntrances.empty()) return;
     std::vector<Ref<SceneObject>> blockades; // one for each entrance
     for (const Ref<LevelEntrance>& entrance : levelEntrances) blockades.push_back(Block(*entrance));
 
-    const bool catches = CatchesHeroes(room);
-    // Nobody travels by map out of a closed room. But whoever catches the heroes decides himself from when on.
-    const bool isClosed = !levelEntrances.empty();
-    if (isClosed) room.hasBlockedEnterances = !catches;
-    if (isClosed && catches) CatchHeroes(blockades);
+    Level& room = *CurrentRoom();
+    if (CatchesHeroes(room)) {
+        room.hasBlockedEnterances = false; // whoever catches them decides himself from when on nobody travels by map
+        CatchHeroes(blockades);
+    } else {
+        room.hasBlockedEnterances = true; // nobody travels by map until the room opens
+    }
     EnsurePlayersInside();
 }
 

@@ -40,6 +40,12 @@ EnemyList FindLastingMonsters(const Level& room) {
     return monsters;
 }
 
+// Each of these monsters is a part of the object that is marked as irreplaceable.
+void RemoveMonsters(const EnemyList& monsters) {
+    for (const Ref<DamageableObjectEnemy>& monster : monsters)
+        DestroyNow(monster->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
+}
+
 // Removes enemies that wait behind a door as the room is drawn: one that came out and died must not be there again.
 void EmptyDoors(const Level& room) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene))
@@ -227,7 +233,5 @@ void RestoreStoredEnemies(Level& room, bool withAlienGear) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
-    // The others were dead when the run was stored.
-    for (const Ref<DamageableObjectEnemy>& monster : monstersWithoutRecord)
-        DestroyNow(monster->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
+    RemoveMonsters(monstersWithoutRecord); // they were dead when the run was stored
 }

@@ -10,21 +10,28 @@ namespace {
 void RemoveCorners(const std::vector<int>& corners) {
     std::ranges::copy(corners, std::back_inserter(CurrentRoom()->removedEntranceVerts));
 }
+
+void SwitchObjects(const std::vector<Ref<SceneObject>>& hidden, const std::vector<Ref<SceneObject>>& shown) {
+    ShowAll(hidden, false);
+    ShowAll(shown, true);
+}
 }
 
-// Leaves a niche in the rock open or walls it up, as it was drawn, or as whoever tries the room out wants it.
+// Leaves a niche in the rock open or walls it up, as it was drawn, or as whoever tries the room out wants it. An open
+// niche is what the lists of objects call active.
 void ChooseGeometrySimple::Apply() {
     constexpr int kOpen = 0, kClosed = 1;
     if (removedVerts.empty()) return;
     if (testOpen) chosenVariant = kOpen;
     if (testClosed) chosenVariant = kClosed;
-    CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+    CurrentRoom()->chosenVariants[Name()] = chosenVariant; // for a stored run
 
-    const std::vector<Ref<SceneObject>>&objectsOfNiche = DisableIfInactive, &objectsOfWall = DisableIfActive;
-    const bool isClosed = chosenVariant == kClosed;
-    if (isClosed) RemoveCorners(removedVerts);
-    ShowAll(isClosed ? objectsOfNiche : objectsOfWall, /*isShown=*/false);
-    ShowAll(isClosed ? objectsOfWall : objectsOfNiche, /*isShown=*/true);
+    if (chosenVariant == kClosed) {
+        RemoveCorners(removedVerts); // without those of the niche the rock goes straight on
+        SwitchObjects(/*hidden=*/DisableIfInactive, /*shown=*/DisableIfActive);
+    } else {
+        SwitchObjects(/*hidden=*/DisableIfActive, /*shown=*/DisableIfInactive);
+    }
 }
 
 // Returns the shape of the rock that the room gets: the one that somebody tries out, the one that a continued run had,

@@ -63,23 +63,47 @@ int HardestMark(const SceneObject& variant) {
     return hardest;
 }
 
-// Judges a layout by the enemies in it. A coin is tossed for each one that would be in too many rooms, and may rule the
-// layout out. So the same layout is judged differently each time.
-Rating RollRating(const SceneObject& variant, int worldIndex) {
-    const int bonusDivisor = worldIndex == kJungle ? kJungleBonusDivisor : 1; // there bonuses weigh less
-    Rating rating;
-    int hardestTier = kNoTier;
+using Enemies = std::vector<const DamageableObjectEnemy*>;
+
+Enemies EnemiesOf(const SceneObject& variant) {
+    Enemies enemies;
+    ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) { enemies.push_back(&enemy); });
+    return enemies;
+}
+
+int HardestTier(const Enemies& enemies) {
+    int hardest = kNoTier;
+    for (const DamageableObjectEnemy* enemy : enemies) hardest = std::max(hardest, int(enemy->tier));
+    return hardest;
+}
+
+// In the jungle, bonuses weigh less.
+int SumOfBonuses(const Enemies& enemies, int worldIndex) {
+    const int divisor = worldIndex == kJungle ? kJungleBonusDivisor : 1;
+    int sum = 0;
+    for (const DamageableObjectEnemy* enemy : enemies) sum += enemy->randomizationBonusChance / divisor;
+    return sum;
+}
+
+// Tosses a coin for each enemy that would be in too many rooms. Returns whether one of them rules the layout out.
+bool RulesOutCommonOnes(const Enemies& enemies) {
     bool isRuledOut = false;
-    ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
-        hardestTier = std::max(hardestTier, int(enemy.tier));
-        rating.bonus += enemy.randomizationBonusChance / bonusDivisor;
-        const bool isUnlucky = IsTooCommon(enemy.damageInfo.source) && TossCoin();
+    for (const DamageableObjectEnemy* enemy : enemies) {
+        const bool isUnlucky = IsTooCommon(enemy->damageInfo.source) && TossCoin();
         if (isUnlucky) isRuledOut = true;
-    });
-    if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
-    rating.firstPage = isRuledOut ? kNever : FirstPageOfTier(hardestTier);
-    rating.markedTier = HardestMark(variant);
-    return rating;
+    }
+    return isRuledOut;
+}
+
+// Judges a layout by the enemies in it. Coins decide whether common ones rule it out, so each call may judge otherwise.
+Rating RollRating(const SceneObject& variant, int worldIndex) {
+    const Enemies enemies = EnemiesOf(variant);
+    const bool areEnemiesRuledOut = RulesOutCommonOnes(enemies);
+    const bool areHatchesRuledOut = RulesOutHatches(variant, worldIndex);
+    const bool isRuledOut = areEnemiesRuledOut || areHatchesRuledOut;
+    return {.firstPage = isRuledOut ? kNever : FirstPageOfTier(HardestTier(enemies)),
+            .markedTier = HardestMark(variant),
+            .bonus = SumOfBonuses(enemies, worldIndex)};
 }
 
 // Such a layout is only shown when the package is put there.
@@ -166,14 +190,18 @@ void ChooseVariant::Reset() {
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
+    Choose();
+    const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
+    if (isNoneChosen) ShowAll(variants, /*isShown=*/false);
+    Apply();
+}
+
+// A variant that somebody tries out counts more than chance, and that of a stored run counts more than both.
+void ChooseVariant::Choose() {
     const bool isTriedOut = testVariant != kNoVariant;
     if (isTriedOut) chosenVariant = testVariant;
     if (chosenVariant == kNoVariant) ChooseProperVariant();
     PreferStoredChoice();
-
-    const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
-    if (isNoneChosen) ShowAll(variants, /*isShown=*/false);
-    Apply();
 }
 
 // A stored run that is continued keeps the variant that it had, whatever has been chosen since.
@@ -213,6 +241,7 @@ void ChooseVariant::Apply() {
 
 // Chooses the variant that is this object. Any other object changes nothing.
 void ChooseVariant::SetVariant(const Ref<SceneObject>& variant) {
+    CheckAutogenerateVariants();
     const auto found = std::ranges::find(variants, variant);
     if (found != variants.end()) chosenVariant = int(found - variants.begin());
 }

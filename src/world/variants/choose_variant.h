@@ -25,6 +25,7 @@ public:
 
 private:
     void MakeNameUnique();
+    void Choose();
     void PreferStoredChoice();
 };
 

@@ -58,30 +58,31 @@ void ReplacePrefab::LateUpdate() {
 // Returns the twin with the other look, which is made when it is first needed; none if there is no template for it.
 Ref<SceneObject> ReplacePrefab::FindOrMakeTwin(const Ref<SceneObject>& prefab) {
     if (replacedObject) return replacedObject;
-    if (prefab) newObject = Instantiate(prefab, Position());
-    return prefab ? newObject : nullptr;
+    if (!prefab) return nullptr;
+    newObject = Instantiate(prefab, Position());
+    return newObject;
 }
 
 // Lets a twin with the other look go on in place of this trap or platform. `prefab` is the twin's template.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    const bool isFirstChange = !replacedObject;
     const Ref<SceneObject> twin = FindOrMakeTwin(prefab);
     if (!twin) return;
-    const bool canChangeBack = !isFirstChange || look != Look::Dark; // a dark room never turns bright
-
     twin->SetActive(true);
     twin->SetPosition(Position());
-    ReplacePrefab& swapperOfTwin = *twin->GetComponent<ReplacePrefab>();
-    swapperOfTwin.NoteLook(look);
-    if (canChangeBack) swapperOfTwin.replacedObject = Object();
-    CopyBehaviour(twin); // after the look is noted, on which it may depend
+    twin->GetComponent<ReplacePrefab>()->BeginInPlaceOf(*this, look);
+    CopyBehaviour(twin); // which may depend on the look that the twin has noted
     Object().SetActive(false);
     ReplaceShaders();
 }
 
-void ReplacePrefab::NoteLook(Look look) {
+// Notes which look this one has, and that `former` waits hidden until the room looks as before. A dark room never turns
+// bright, so there nobody waits for the bright one with which it began.
+void ReplacePrefab::BeginInPlaceOf(const ReplacePrefab& former, Look look) {
     isSketchVariantInUse = look == Look::Sketch;
     isDarkVariantInUse = look == Look::Dark;
+    const bool hasRoomBegunWithFormer = !former.replacedObject;
+    const bool isFormerDoneWith = isDarkVariantInUse && hasRoomBegunWithFormer;
+    if (!isFormerDoneWith) replacedObject = former.Object();
 }
 
 // The object that this one has made is lit or plain, as the player's options say.
@@ -180,10 +181,9 @@ void ReplaceDirectionSaw::Start() {
 
 // A saw that has found no rock at its start looks once more, because the rock may have been rebuilt since.
 void ReplaceDirectionSaw::Update() {
-    const bool hasLookedAgain = replaced; // or been replaced
-    if (hasLookedAgain) return;
+    if (replaced) return;
     MountOnRock();
-    replaced = true;
+    replaced = true; // even if it stays in the air: it doesn't look a third time
 }
 
 // Replaces this saw by one with the mounting that fits the rock around it.

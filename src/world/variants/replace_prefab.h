@@ -29,7 +29,7 @@ private:
     enum class Look { Colorful, Sketch, Dark };
     Ref<SceneObject> FindOrMakeTwin(const Ref<SceneObject>& prefab);
     void Swap(const Ref<SceneObject>& prefab, Look look);
-    void NoteLook(Look look);
+    void BeginInPlaceOf(const ReplacePrefab& former, Look look);
 };
 
 // One that moves along a path.
