@@ -246,13 +246,13 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
 }
 
 // A hero has died, and loses his challenges. He keeps those of the weapons that he was lent.
-void ChallengeLife::Fall(const Hero& hero) {
+void ChallengeLife::LoseByDeath(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         const Record& record = *running->chosenChallenge;
-        const bool isDeaths = record.npcType == NPCType::Death;
         if (Profile().IsOfLentWeapon(record)) continue;
-        if (isDeaths)
-            End(*running); // whoever loses one of Death's pays with ink and his life, and he has just given that
+        const bool wouldCostHisLife = record.npcType == NPCType::Death; // Death takes that from whoever loses
+        if (wouldCostHisLife)
+            End(*running); // without a penalty, because he has just died
         else
             running->ChallengeFailed();
     }

@@ -68,7 +68,11 @@ void SpeedChallengeMarker::CloseAttempt() {
 void SpeedChallengeMarker::ChallengeComplete() {
     const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
-    if (!isFirstOutcome) return;
+    if (isFirstOutcome) ApplyWin();
+}
+
+// What follows when an attempt was closed as a success.
+void SpeedChallengeMarker::ApplyWin() {
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/true, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
     HeroStats::CleanStatValue(StatOfMarkersReached());
@@ -198,6 +202,17 @@ void TellWhoseRace(SpeedChallengeMarker& marker, const Ref<PackageGeneral>& gene
     marker.startingPackage = general;
     marker.challenge = general->chosenChallengeType;
 }
+
+// Only the goal can end a race that was won. One that was lost is ended by any marker.
+void EndRace(const std::vector<Ref<SpeedChallengeMarker>>& race, const Ref<PackageGeneral>& general, bool wasWon) {
+    for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
+    SpeedChallengeMarker& last = wasWon ? *GoalOf(race) : *race.front();
+    TellWhoseRace(last, general);
+    if (wasWon)
+        last.ChallengeComplete();
+    else
+        last.ChallengeFailed();
+}
 }
 
 // The race has ended on the challenger's device, and ends in the same way here, however far the heroes have got.
@@ -206,14 +221,6 @@ void SpeedChallengeEndMessage::Process() {
     const auto race = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
     const bool isRaceOfOther = general && general->isUndecided && !general->player->isLocalPlayer;
     if (race.empty() || !isRaceOfOther) return;
-
     general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
-    for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
-
-    SpeedChallengeMarker& last = success ? *GoalOf(race) : *race.front(); // any marker can end a lost race
-    TellWhoseRace(last, general);
-    if (success)
-        last.ChallengeComplete();
-    else
-        last.ChallengeFailed();
+    EndRace(race, general, success);
 }

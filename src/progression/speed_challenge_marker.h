@@ -32,6 +32,7 @@ public:
 protected:
     void CloseAttempt();
     void ApplyLoss();
+    void ApplyWin();
 
 private:
     bool IsChallengerLocal() const;

@@ -38,12 +38,13 @@ void StoryExit::Close() {
     animator->SetTrigger("Hide");
 }
 
-// The heroes come into the exit's room. If they went away through the exit to read a letter, they are back from there
-// now, and can't use it again.
+// The heroes come into the exit's room, perhaps back from the letter to which the exit has led them.
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    if (AreHeroesAwayForLetter()) wasVisited = true;
-    epilogueBossPortalAlreadyOpened = false; // they are away no longer
+    const bool areBackFromLetter = AreHeroesAwayForLetter();
+    if (!areBackFromLetter) return;
+    SetAwayForLetter(false);
+    wasVisited = true; // so they can't go there again, and the exit crumbles
 }
 
 // The heroes leave the exit's room. When they come back, they can use the exit again, except in the epilogue.
@@ -96,7 +97,7 @@ void StoryExit::PrepareWayToStory() {
     world.beforeStoryLevel = world.currentLevel; // where the way back leads
     world.currentLevel->hasNPC = NPCType::None;  // the way is found, and its room an ordinary one from now on
     ReleaseHeroesFrom(world.currentLevel);
-    epilogueBossPortalAlreadyOpened = IsInEpilogue(); // AreHeroesAwayForLetter asks for that until they are back
+    SetAwayForLetter(IsInEpilogue()); // elsewhere the story room holds no boss's letter
     SwitchLookOf(world.storyLevel);
 }
 
@@ -116,10 +117,10 @@ void StoryExit::SendHeroesThrough(bool leadsToStory) {
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// Nothing holds the heroes any longer in the room from which the exit leads to the story. In the epilogue a boss has
-// shut that room, and left his gates to the exit.
+// Nothing holds the heroes any longer in the room from which an exit leads to the story.
 void StoryExit::ReleaseHeroesFrom(const std::shared_ptr<Level>& room) {
-    if (IsInEpilogue())
+    const bool hasExitGates = IsInEpilogue(); // a boss has shut the room, and left his gates to the exit
+    if (hasExitGates)
         OpenRoom();
     else if (room)
         room->hasBlockedEnterances = false;

@@ -49,9 +49,11 @@ private:
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void CountFramesSinceJoining();
+    bool WasJustJoining() const; // a few frames ago, or still now
     void GiveUpJoining();
     void StrikeOffTriedGame();
     void OnlineSessionJoined();
+    void BeginOrContinueRun();
     void GoBack();
 
     void UpdateHostButton();

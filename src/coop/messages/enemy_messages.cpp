@@ -66,15 +66,16 @@ Ref<SpiderStateMachine> FindSpider(int objectID) {
     return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
 }
 
-// In the factory the host's spider may turn as soon as it has landed, and both come with the same message.
+// In the factory the host's spider may turn as soon as it has landed, and tells both with the same kind of message.
 bool IsTurnAfterLanding(const SpiderStateMachine& spider) {
     constexpr float kJustLanded = 0.1f; // seconds
     return World::FindInstance()->worldIndex == kFactory && spider.TimeInActiveState() <= kJustLanded;
 }
 
-Routine TurnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage turn) {
+// The message is a copy, because the next one of its kind overwrites it.
+Routine WalkOnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage told) {
     co_await EndOfFrame();
-    if (spider) turn.ApplyTo(*spider);
+    if (spider) told.ApplyTo(*spider);
 }
 
 // The other device may send any number.
@@ -101,6 +102,10 @@ void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
 void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
     enemy.DestroyHealthBarIfElite();
     enemy.CreateHealthBar();
+}
+
+void GiveLookOfElite(DamageableObjectEnemy& enemy) {
+    enemy.MakeEliteEnemy();
 }
 }
 
@@ -131,7 +136,7 @@ void MakeEliteMessage::Process() {
     enemy->isElite = true;
     GiveStrengthOfElite(*enemy);
     GiveHealthBarOfElite(*enemy);
-    enemy->MakeEliteEnemy(); // gives him the look; last, because it also hides the bar of an invisible enemy
+    GiveLookOfElite(*enemy); // after the bar, which it hides if the enemy is invisible
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
@@ -147,13 +152,12 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, or has turned right after that. This one walks on from the same place. A turn waits
-// until the end of the frame, so that the landing comes first. It then needs a copy of this message.
+// The host's spider has landed, or has turned just after it had landed. This one walks on from the same place.
 void SpiderLandMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    if (IsTurnAfterLanding(*spider))
-        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(TurnAtEndOfFrame(spider, *this));
+    if (IsTurnAfterLanding(*spider)) // the landing may have been told in this very frame, and has to come first
+        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(WalkOnAtEndOfFrame(spider, *this));
     else
         ApplyTo(*spider);
 }

@@ -69,13 +69,25 @@ void TakeOverGold(int hostsGold) {
     gold = isWindowOpen ? std::min(gold, hostsGold) : hostsGold;
 }
 
+// The other device may send any number.
+DamageSource SourceOf(const PlayerHitMessage& hit) {
+    const bool isKnown = hit.damageSource >= 0 && hit.damageSource < int(DamageSource::NumElements);
+    return isKnown ? DamageSource(hit.damageSource) : DamageSource::NotSet;
+}
+
 // The friend's device has counted a hit on his hero, who had `beforeHitHealth` until then.
-void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
+void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit) {
     DamageInfo info;
-    info.source = source;
+    info.source = SourceOf(hit);
     hero.playerData.Health = hit.beforeHitHealth;
     hero.DamagePlayer(hit.damage, /*velocity=*/{}, info, /*cameraShakeValue=*/0, hit.isChaosDamage,
                       /*isRemoteCall=*/true);
+}
+
+// The host tells its client of the same hit, so that both agree on it.
+void ConfirmToClient(const PlatformerCharacter2D& hero, const PlayerHitMessage& hit) {
+    // Whether it was chaos damage only matters where the hit is dealt with.
+    PlayerHitMessage::Send(hero, hit.damage, SourceOf(hit), /*isChaosDamage=*/false);
 }
 
 // A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. Only
@@ -170,20 +182,16 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// A hero was hit, and the other device tells of it. If he is the friend's, he is hurt here, too. This player's own hero
-// has been hurt when he was hit. A host also tells its client of the same hit, so that both agree on it.
+// A hero was hit, and the other device tells of it. The friend's hero is hurt here, too. This player's own was hurt
+// when it happened.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     CheckRange("damage", damage, -kMostPoints, kMostPoints);
     ExpectPossibleHealth(beforeHitHealth);
-    const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
-    const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
-
-    const PlayerHitMessage hit = *this; // a copy, because whatever is sent from here on is written into this message
-    if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
-    if (TorvexMultiplayer::IsHost())
-        Send(hero, hit.damage, source, /*isChaosDamage=*/false); // that only matters where the hit is dealt with
+    const PlayerHitMessage hit = *this; // a copy, because a hit that is sent below is written into this message
+    if (!hero.isLocalPlayer) HurtFriend(hero, hit);
+    if (TorvexMultiplayer::IsHost()) ConfirmToClient(hero, hit);
 }
 
 void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {

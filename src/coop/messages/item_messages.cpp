@@ -193,13 +193,18 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
-// The other player has done something in the window that is open on both devices. Only Death's window sends a choice:
-// what the player has drawn. That may come before it is open here, so it goes there in any case.
+// Death's window keeps what the other player has drawn in it, also when it isn't open here yet.
+static void GiveDrawingToDeath(const std::string& drawing) {
+    UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(drawing);
+}
+
+// The other player has done something in the window that is open on both devices.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    if (actionIndex == kChoiceAction)
-        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
+    const bool hasDrawnForDeath = actionIndex == kChoiceAction; // no other window sends that
+    if (hasDrawnForDeath)
+        GiveDrawingToDeath(text);
     else if (window)
         window->ReceiveAction(actionIndex, text);
 }

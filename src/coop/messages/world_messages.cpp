@@ -33,6 +33,11 @@ bool IsBetweenPages() {
     const World& world = *World::FindInstance();
     return !world.currentLevel || world.goingToNextWorld;
 }
+
+// That is all that the trap's start does, so it may be done once more.
+void GiveWayIfRolled(OnLevelPrefabReplacement& trap) {
+    trap.Start();
+}
 }
 
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
@@ -65,15 +70,14 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// A room has one of two kinds of laser traps, and the host has rolled which. Those of the first kind stand here
-// already, and start once more. All that Start does is to put one of the second kind in their place, if that was
-// rolled.
+// A room has one of two kinds of laser traps, and the host has rolled which. On this client those of the first kind
+// stand already, and give way if it has rolled the second.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
     room->replaceLaserTraps = replaceLaser;
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
-        trap->Start();
+        GiveWayIfRolled(*trap);
 }
 
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {

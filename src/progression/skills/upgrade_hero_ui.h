@@ -27,6 +27,7 @@ public:
     bool HasSkillToBuy();                                // with the points that there are
     void SetSkillTreeEffects();                          // redraws all of it
     void SellLevel(GameData::PlayerParameterType skill); // also sells every skill that needed that level
+    void SellAllLevels(const SkillboxButton& box);
 
     void Start() override;
     void Enabled() override;

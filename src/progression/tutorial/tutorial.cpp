@@ -200,6 +200,13 @@ void Tutorial::Created() {
     if (arrow) arrow->SetActive(false);
 }
 
+// The profile knows that there were lessons in this run. A friend online keeps his own progress in them: he may have
+// finished them long ago.
+static void NoteThatLessonsAreOn() {
+    GameData::FindInstance()->wasTutorialInCurrentSession = true;
+    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
+}
+
 // The heroes have come into the room, and the lesson begins.
 void Tutorial::Start() {
     if (enemies.empty()) enemies = EnemiesOfRoom();
@@ -207,10 +214,8 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    // The lessons are under way. A friend online keeps his own progress: he may have finished them long ago.
-    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
+    NoteThatLessonsAreOn();
     ShutExits();
-    GameData::FindInstance()->wasTutorialInCurrentSession = true;
     Texts::WhenLanguageChanged().Add(*this, [this] {
         if (isActive && !taskDone && Object().IsActive()) UpdatePlayerActionPopupText();
     });
@@ -248,7 +253,7 @@ void Tutorial::GiveAbilities() const {
 void Tutorial::Update() {
     TeachNewPupils();
     const bool isOnlyStamp = isDoneIndicator;
-    if (isOnlyStamp && IsCrossed()) return StampFormerLesson();
+    if (isOnlyStamp && IsCrossed()) return StampFormerLesson(); // and has nothing to teach itself
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     FollowControls();
@@ -413,20 +418,26 @@ bool Tutorial::HaveHeroesFoughtAsTaught() const {
     }
 }
 
-// The heroes have to beat the enemies and collect their ink. When they leave it lying, an arrow shows it. The lesson
-// also ends when the ink has dried up.
+// The heroes have to beat the enemies and collect the ink that these drop.
 void Tutorial::WatchInk() {
-    const int ink = GameData::FindInstance()->ink();
-    const bool isLessonBeginning = initialInkValue < 0;
-    if (isLessonBeginning) initialInkValue = ink;
+    NoteInkAtBeginning();
     const bool areEnemiesBeaten = std::ranges::all_of(enemies, IsBeaten);
     if (taskDone || !areEnemiesBeaten) return;
-
-    const bool isCollected = ink > initialInkValue + kInkToBeat;
-    const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
-    if (!isCollected && !hasDriedUp) return ShowWhereInkLies();
+    if (!IsInkGone()) return ShowWhereInkLies();
     TaskDone();
     SetShown(arrow, false);
+}
+
+void Tutorial::NoteInkAtBeginning() {
+    const bool isNoted = initialInkValue >= 0;
+    if (!isNoted) initialInkValue = GameData::FindInstance()->ink();
+}
+
+// Returns whether the heroes have collected the ink, or left it lying until it has dried up.
+bool Tutorial::IsInkGone() const {
+    const bool isCollected = GameData::FindInstance()->ink() > initialInkValue + kInkToBeat;
+    const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
+    return isCollected || hasDriedUp;
 }
 
 // The enemies have dropped ink, and after a while an arrow points at it.
