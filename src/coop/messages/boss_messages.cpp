@@ -118,17 +118,22 @@ void BossFightStartedMessage::Send(bool started) {
     message.Write();
 }
 
-// The client's one or two bosses and their parts get the ids of the host's. Both devices list them in the same order.
-void BossFightStartedMessage::Process() {
-    const bool hasHostReadCard = hasStarted;
-    if (hasHostReadCard) CloseCard();
+// Gives the client's one or two bosses the ids that the host's have. Both devices list them in the same order.
+static void BindBosses(const BossFightStartedMessage& told) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     if (bosses.empty()) return;
     for (const Ref<BossStateMachine>& boss : bosses) {
         const bool isFirst = boss == bosses.front();
-        Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
+        Bind(boss->Body(), isFirst ? told.BossObjectID : told.BossObjectID2);
     }
-    BindParts(*bosses.back(), BossSubObjectsIDs); // the host names only those of the last one
+    BindParts(*bosses.back(), told.BossSubObjectsIDs); // the host names only those of the last one
+}
+
+// The host says by which ids it knows the bosses, and whether its player has read the card that presents them.
+void BossFightStartedMessage::Process() {
+    const bool hasHostReadCard = hasStarted;
+    if (hasHostReadCard) CloseCard();
+    BindBosses(*this);
 }
 
 // The client's player has read the card that presents the boss, and it closes for both.

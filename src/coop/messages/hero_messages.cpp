@@ -110,14 +110,17 @@ void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     Hud()->HideComboGui(hero.playerIndex);
 }
 
+void RewardLongerCombo(ComboSystem& combo, int kills) {
+    combo.GrowHealth(kills); // with an item he can have more health after so many kills
+    combo.NoteLongest();
+}
+
 // The friend's combo is here what it is on his own device, with all that a longer one or its end brings.
 void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& told) {
     ComboSystem& combo = *hero.comboSystem;
     if (Hud() && HasFriendsComboEnded(combo, told)) SumUpFriendsCombo(hero, told.killsBefore);
     combo.actualCombo = told.kills;
-    if (!told.HasGrown()) return;
-    combo.GrowHealth(told.kills); // with an item he can have more health after so many kills
-    combo.NoteLongest();
+    if (told.HasGrown()) RewardLongerCombo(combo, told.kills);
 }
 
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.

@@ -301,18 +301,23 @@ namespace {
 Ref<ActionableUI> OpenChoiceScreen() {
     return UIRoot::Get()->GetComponentInChildren<ActionableUI>();
 }
+
+// Until the screen is open, no other message is read.
+void ChooseOnceScreenIsOpen(int choice) {
+    const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
+    const auto choose = [choice] { OpenChoiceScreen()->RemoteActionTaken(choice); };
+    TorvexMultiplayer::Get()->ReadOnWhen(isScreenOpen, choose);
+}
 }
 
-// The host has chosen how the run goes on, which only a host may do. On this client the last hero may still be falling,
-// and the choice then waits for its screen.
+// The host has chosen how the run goes on, which only a host may do. This client chooses the same.
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");
-    const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
-    const auto chooseTheSame = [choice = actionIndex] { OpenChoiceScreen()->RemoteActionTaken(choice); };
-    const bool isScreenToCome = SessionData::FindInstance()->IsNobodyLeft();
-    if (isScreenOpen())
-        chooseTheSame();
+    const Ref<ActionableUI> screen = OpenChoiceScreen();
+    const bool isScreenToCome = SessionData::FindInstance()->IsNobodyLeft(); // the last hero may still be falling here
+    if (screen)
+        screen->RemoteActionTaken(actionIndex);
     else if (isScreenToCome)
-        TorvexMultiplayer::Get()->ReadOnWhen(isScreenOpen, chooseTheSame);
+        ChooseOnceScreenIsOpen(actionIndex);
 }

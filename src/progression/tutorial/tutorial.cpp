@@ -138,6 +138,14 @@ void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed)
     ShowSword(hero, allowed.melee);
 }
 
+// A friend who has left counts here, too. Or he would come back after the lessons with their limits on his moves.
+void LimitMovesOfAll(const Tutorial::Abilities& allowed) {
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
+        const bool hasEverPlayed = hero->hasBeenInitialized;
+        if (hasEverPlayed) LimitMoves(*hero, allowed);
+    }
+}
+
 // Urns and gold can be broken too, but no task waits for that.
 std::vector<Ref<DamageableObjectEnemy>> EnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
@@ -164,11 +172,7 @@ void Tutorial::EnablePlayerPower(const Abilities& allowed) {
         AllowGrenades(*hero, allowed.grenades);
         AllowSuperPower(*hero, allowed.superPower);
     }
-    // A friend who has left counts here too, or he would come back after the lessons with their limits on his moves.
-    for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
-        const bool hasEverPlayed = hero->hasBeenInitialized;
-        if (hasEverPlayed) LimitMoves(*hero, allowed);
-    }
+    LimitMovesOfAll(allowed);
 }
 
 void Tutorial::LiftLimits() {
