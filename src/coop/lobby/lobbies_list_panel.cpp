@@ -337,19 +337,21 @@ void LobbiesListPanel::UpdateHostButton() {
 // Shows the games that can be joined, a page of them at a time, or says why there are none.
 void LobbiesListPanel::updateLobbyList() {
     const std::string problem = Problem();
-    const bool hasProblem = !problem.empty();
-    const bool hasRows = !hasProblem && !isGoingToContinue;
+    const bool hasRows = problem.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
     LeaveEmptyPage(int(lobbies.size()));
     UpdateArrows(int(lobbies.size()));
     rows->SetActive(hasRows);
     caption->text = problem;
-    caption->Object().Parent()->SetActive(hasProblem);
+    caption->Object().Parent()->SetActive(!problem.empty());
+    ShowRows(lobbies);
+}
 
-    // Games come and go, but the selection stays on the same one. So it is noted before the rows show others.
+// Games come and go, but the selection stays on the same one. So it is noted before the rows show others.
+void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
     const Ref<LobbyRow> selected = SelectedRow();
     const std::string selectedRoom = selected ? selected->lobby.roomName : "";
-    ShowRows(lobbies);
+    FillRows(lobbies);
     if (selected) KeepSelected(selected, selectedRoom);
 }
 
@@ -366,7 +368,7 @@ void LobbiesListPanel::UpdateArrows(int count) {
     nextPage->SetActive(arrowDown->interactable);
 }
 
-void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
+void LobbiesListPanel::FillRows(const std::vector<LobbyInfo>& lobbies) {
     for (size_t i = 0; i < lobbyRows.size(); ++i) {
         const size_t shown = size_t(lobbyOffset) + i;
         if (shown >= lobbies.size()) {

@@ -94,6 +94,13 @@ void KillAsTold(DamageableObjectEnemy& enemy, const EnemyKilledMessage& told,
     enemy.Kill(told.velocity, killer);
 }
 
+void ShootWithHosts(FireCannon_01& cannon) {
+    constexpr float kSoon = 0.2f; // seconds
+    float& secondsToNextShot = cannon.currentTime;
+    const bool shootsByItself = secondsToNextShot <= kSoon;
+    if (!shootsByItself) secondsToNextShot = 0;
+}
+
 void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
     enemy.overwrittenValues = false; // or he would keep the health that he has
     enemy.MakeElite();
@@ -122,11 +129,8 @@ void EnemyKilledMessage::Process() {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (isHost) Write(); // sends the same message back, which confirms the kill to the client
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
-    if (enemy) {
-        if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
-    } else if (isHost) {
-        RemoveEnemyFromRoomThatWasLeft(objectID);
-    }
+    if (!enemy && isHost) RemoveEnemyFromRoomThatWasLeft(objectID);
+    if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
 }
 
 // The host has rolled an elite. Here he was an ordinary enemy until now, with an ordinary health bar.
@@ -177,7 +181,6 @@ void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
 
 // The host's cannon shoots now, or its trap is at this point of its path. The client's does the same.
 void MachineSyncMessage::Process() {
-    constexpr float kSoon = 0.2f; // seconds: a cannon that shoots so soon will do it by itself
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
     const Ref<FireCannon_01> cannon = machine->GetComponent<FireCannon_01>();
@@ -185,6 +188,5 @@ void MachineSyncMessage::Process() {
     if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
     machine->SetPosition(position);
-    const bool isBehindHosts = cannon && cannon->currentTime > kSoon; // `currentTime` counts down to the next shot
-    if (isBehindHosts) cannon->currentTime = 0;
+    if (cannon) ShootWithHosts(*cannon);
 }

@@ -39,8 +39,8 @@ void KeepForEntry(int gridX, int gridY, int setting) {
 void LaySketchTrap(LevelSettings& settings) {
     settings.SetSketchTrapActive(); // it is there now, and waits
 }
-void SpringSketchTrap(LevelSettings& settings) {
-    settings.fromMessageActivatedTrap = true;
+void LetSketchTrapSpring(LevelSettings& settings) {
+    settings.fromMessageActivatedTrap = true; // for which it has waited
 }
 
 bool IsAuthorsRoom(const Level& room) {
@@ -94,6 +94,6 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool f
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
     case LevelSettingType::CreateSketchTrap: LaySketchTrap(*settings); break;
-    case LevelSettingType::SketchTrapActive: SpringSketchTrap(*settings); break;
+    case LevelSettingType::SketchTrapActive: LetSketchTrapSpring(*settings); break;
     }
 }

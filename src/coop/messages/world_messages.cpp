@@ -34,6 +34,14 @@ bool IsBetweenPages() {
     return !world.currentLevel || world.goingToNextWorld;
 }
 
+Ref<LevelEntrance> FindEntranceAt(Vec2 place) {
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
+        const bool isThere = (Vec2(entrance->Position()) - place).LengthSquared() < 1; // within a unit
+        if (isThere) return entrance;
+    }
+    return nullptr;
+}
+
 // That is all that the trap's start does, so it may be done once more.
 void GiveWayIfRolled(OnLevelPrefabReplacement& trap) {
     trap.Start();
@@ -46,15 +54,11 @@ void EntranceEnteredMessage::Send(const Component& levelEntrance) {
 // The host's heroes leave the room here, and this client's go with them.
 void EntranceEnteredMessage::Process() {
     if (IsBetweenPages()) return LogWarning("The host leaves a room between two pages");
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        const bool isHere = (Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1;
-        if (!isHere) continue;
-        entrance->EnterEntrance();
-        const bool waitsForNextRoom = bool(entrance->loadedLevel);
-        if (waitsForNextRoom) TorvexMultiplayer::Get()->ReadOnInNextRoom();
-        return;
-    }
-    LogWarning("The host leaves through an entrance that isn't here");
+    const Ref<LevelEntrance> entrance = FindEntranceAt(entrancePosition);
+    if (!entrance) return LogWarning("The host leaves through an entrance that isn't here");
+    entrance->EnterEntrance();
+    const bool leadsToNextRoom = bool(entrance->loadedLevel);
+    if (leadsToNextRoom) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // what the host says now is about that one
 }
 
 void NextWorldWaitingForRewardsMessage::Process() {

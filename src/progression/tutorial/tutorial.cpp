@@ -96,6 +96,11 @@ void ShowHint(const Hero& hero, const std::string& text) {
     if (const auto bubble = hero.GetComponentInChildren<PlayerActionPopup>()) bubble->SetPopupText(text);
 }
 
+// An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
+bool NeedsDownAndJump(const std::string& lesson) {
+    return lesson == "Tutorial.Drop" && !GameOptions::FindInstance()->autoJumpDownEnabled;
+}
+
 void ShutWayBack(LevelEntrance& exit) {
     exit.SetEnabled(false);
     Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), exit.Position() + kGateBehind);
@@ -344,10 +349,7 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
     if (OnlyClosesWindow()) return "";
-    // An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
-    const bool isAboutDropping = popupText == "Tutorial.Drop";
-    const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
-
+    const bool needsJumpToo = NeedsDownAndJump(popupText);
     std::string button = hero.usesPad ? playerActionIconPad : playerActionIconKeyboard;
     if (needsJumpToo) button += " + #Jump#";
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);

@@ -54,8 +54,8 @@ InputKind PupilsDevice() {
     return InputKind::KeyboardAndMouse;
 }
 
-// Only then the room's openings are known, and the player sees its gates shut.
-bool HasPageTurned() {
+// Only then the openings of the book's first room are known, and the player sees them shut.
+bool IsFirstPageShown() {
     return World::FindInstance()->isDoneLoading && !Time::IsPaused();
 }
 
@@ -210,7 +210,7 @@ void TutorialUI::UpdateMapLesson() {
 void TutorialUI::BeginMapLessonWhenReady() {
     timeSinceTutorialWasActive += Time::Delta(); // LeaveScreen wants to know it
     const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
-    if (!isMapLessonNext || !HasPageTurned()) return;
+    if (!isMapLessonNext || !IsFirstPageShown()) return;
     if (IsInEpilogue())
         DeactivateStep(); // without a map lesson: the gates in the epilogue's first room are the story's
     else
