@@ -282,8 +282,9 @@ void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
-    drops.OnDestroyCustom();                                             // as if an enemy had been destroyed here
-    if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk); // a client's heart comes by a message
+    if (TorvexMultiplayer::IsClient()) return; // the host's ink and heart come by messages
+    drops.OnDestroyCustom();                   // as if an enemy had been destroyed here
+    DropHeart(drops, kHealthBesideInk);
 }
 
 // Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows

@@ -70,7 +70,8 @@ void ComboChallengeWaveSystem::Update() {
     const bool isComboRunning = comboSystem->comboChallengeActive;
     const bool hasComboJustEnded = wasComboChallengeActive && !isComboRunning;
     wasComboChallengeActive = isComboRunning; // for the next frame
-    const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
+    const bool isChallengerHere =
+        startingPackageGeneral->player->isLocalPlayer; // the other device waits for the outcome
     if (hasComboJustEnded && isChallengerHere)
         Judge();
     else if (startingPackageGeneral->HasChallengerLeft())

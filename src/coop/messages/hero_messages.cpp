@@ -230,8 +230,9 @@ void PlayerStateMessage::Process() {
 
 // The hero's combo is here what it is on the device that tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
-    const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
-    killsToldLast.at(size_t(playerIndex)) = combo.kills;
+    int& killsToldBefore = killsToldLast.at(size_t(playerIndex));
+    const ToldCombo combo{.killsBefore = killsToldBefore, .kills = comboValue};
+    killsToldBefore = comboValue; // for the next message
     if (hero.isLocalPlayer)
         hero.comboSystem->actualCombo = combo.kills;
     else

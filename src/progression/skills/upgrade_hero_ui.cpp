@@ -44,8 +44,16 @@ bool UpgradeHeroUI::HasSkillToBuy() {
     });
 }
 
-// Shows what the hero's level and his skill points allow now.
+// Brings the page up to date, which shows what the hero's level and his skill points allow.
 void UpgradeHeroUI::SetSkillTreeEffects() {
+    ShowHeroLevel();
+    for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
+    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(kInactiveToo))
+        lock->RefreshChallengeLock();
+}
+
+// The skills stand in columns, and each column needs a certain level.
+void UpgradeHeroUI::ShowHeroLevel() const {
     const int heroLevel = GameData::FindInstance()->playerHeroLevel();
     heroLevelText->text = Join(heroLevel);
     for (const LevelThreshold& column : levelThreshold) {
@@ -53,9 +61,6 @@ void UpgradeHeroUI::SetSkillTreeEffects() {
         column.text->color = heroLevel >= column.level ? kLevelReached : kLevelAhead;
         column.arrow->SetActive(heroLevel >= column.level);
     }
-    for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
-    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(kInactiveToo))
-        lock->RefreshChallengeLock();
 }
 
 // Takes one level of the skill back, and refunds it. Skills that needed that level are sold, too.

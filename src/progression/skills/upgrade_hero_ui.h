@@ -27,7 +27,6 @@ public:
     bool HasSkillToBuy();                                // with the points that there are
     void SetSkillTreeEffects();                          // redraws all of it
     void SellLevel(GameData::PlayerParameterType skill); // also sells every skill that needed that level
-    void SellAllLevels(const SkillboxButton& box);
 
     void Start() override;
     void Enabled() override;
@@ -35,6 +34,8 @@ public:
     void Disabled() override;
 
 private:
+    void ShowHeroLevel() const;
+    void SellAllLevels(const SkillboxButton& box);
     void ShowPrompts();
     void OfferToBuy();
     void OfferToSell();
