@@ -37,13 +37,15 @@ void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other) || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
     HeroStats::IncrementStat(StatOfMarkersReached(), 1);
-    if (IsChallengerLocal()) {
-        if (isLastMarker)
-            ChallengeComplete();
-        else
-            NextMarker();
-    }
+    if (IsChallengerLocal()) GoOnWithRace();
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
+}
+
+void SpeedChallengeMarker::GoOnWithRace() {
+    if (isLastMarker)
+        ChallengeComplete();
+    else
+        NextMarker();
 }
 
 // The marker is reached. It hands the race on to the next one, which appears.

@@ -35,6 +35,7 @@ protected:
     void ApplyWin();
 
 private:
+    void GoOnWithRace();
     bool IsChallengerLocal() const;
     StatsNames StatOfMarkersReached() const;
 };

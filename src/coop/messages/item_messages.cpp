@@ -132,7 +132,7 @@ bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
     return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
 }
 
-// Until the item is there, no other message is read. Then this device does once more what the message says.
+// No other message is read until the item is there, or doesn't come for too long. Then it opens as the host has said.
 void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
     const auto isItemThere = [place = opened.interactableItemPosition] { return bool(ItemNear(place)); };
     const auto open = [copy = opened]() mutable { copy.Process(); };
@@ -302,7 +302,7 @@ Ref<ActionableUI> OpenChoiceScreen() {
     return UIRoot::Get()->GetComponentInChildren<ActionableUI>();
 }
 
-// Until the screen is open, no other message is read.
+// No other message is read until the screen is open, or doesn't come for too long.
 void ChooseOnceScreenIsOpen(int choice) {
     const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
     const auto choose = [choice] { OpenChoiceScreen()->RemoteActionTaken(choice); };
