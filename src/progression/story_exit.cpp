@@ -78,8 +78,7 @@ bool StoryExit::MustCrumble() const {
     return IsInEpilogue() && WasUsed() && !AreHeroesAwayForLetter() && !isBesideLetter;
 }
 
-// Called when a hero uses the exit. All heroes go through it: into the story room, or back out of it. Both devices
-// prepare that, and then the host leads the way.
+// Called on both devices when a hero uses the exit. All heroes go through it: into the story room, or back out of it.
 void StoryExit::OpenPackage() {
     if (WasUsed()) return; // the client has asked while the host went
     wasVisited = true;
@@ -89,7 +88,7 @@ void StoryExit::OpenPackage() {
         PrepareWayToStory();
     else
         PrepareWayBack();
-    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory);
+    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory); // a client follows its host there
 }
 
 void StoryExit::PrepareWayToStory() {

@@ -171,17 +171,20 @@ void SkillboxButton::UpgradeParameterAction() {
 }
 
 void SkillboxButton::Buy() {
-    JoltSkillPoints();
-    animator->SetTrigger("Buy");
-    PlaySkillSound("SkillpointAdd");
+    ShowPurchase();
     BuyLevel(buttonParameter);
-
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true; // so the handbook names a new edition next time
     if (IsOfferOfHardMode())
         CloseOffers();
     else
         tree.SetSkillTreeEffects();
+}
+
+void SkillboxButton::ShowPurchase() const {
+    JoltSkillPoints();
+    animator->SetTrigger("Buy");
+    PlaySkillSound("SkillpointAdd");
 }
 
 // In the hard mode a skill was chosen among three. Both heroes play with what the host has chosen.
