@@ -132,7 +132,7 @@ bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
     return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
 }
 
-// No other message is read until the item is there, or doesn't come for too long. Then it opens as the host has said.
+// The item opens as soon as it is there. No other message is read before, unless that takes too long.
 void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
     const auto isItemThere = [place = opened.interactableItemPosition] { return bool(ItemNear(place)); };
     const auto open = [copy = opened]() mutable { copy.Process(); };
@@ -302,7 +302,7 @@ Ref<ActionableUI> OpenChoiceScreen() {
     return UIRoot::Get()->GetComponentInChildren<ActionableUI>();
 }
 
-// No other message is read until the screen is open, or doesn't come for too long.
+// No other message is read before, unless that takes too long.
 void ChooseOnceScreenIsOpen(int choice) {
     const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
     const auto choose = [choice] { OpenChoiceScreen()->RemoteActionTaken(choice); };
