@@ -170,6 +170,14 @@ void ChallengeLife::Open(Record& record, const Hero& hero) {
     Unlock(record);
 }
 
+// The challenge is won when the count is high enough.
+static void SetCountAndJudge(Record& record, int count, const Ref<PlatformerCharacter2D>& whoCounted) {
+    SetCount(record, count);
+    PlayerStatsMessage::Send(record, count);
+    const bool isWon = count >= record.requiredValue;
+    if (isWon) ChallengeLife::Win(record, whoCounted);
+}
+
 // The hero has done something that challenges may count, also his friend's. An enemy may fall to another weapon on each
 // device, so the host counts for both.
 void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, const Ref<Hero>& hero) {
@@ -179,10 +187,7 @@ void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, co
         if (!countsThis) continue;
         const int countBefore = CountOf(record);
         const int count = onlyHighestCounts ? std::max(countBefore, value) : CappedSum(countBefore, value);
-        SetCount(record, count);
-        PlayerStatsMessage::Send(record, count);
-        const bool isWon = count >= record.requiredValue;
-        if (isWon) Win(record, hero);
+        SetCountAndJudge(record, count, hero);
     }
 }
 
@@ -246,13 +251,13 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
 }
 
 // A hero has died, and loses his challenges. He keeps those of the weapons that he was lent.
-void ChallengeLife::Fall(const Hero& hero) {
+void ChallengeLife::LoseByDeath(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         const Record& record = *running->chosenChallenge;
-        const bool isDeaths = record.npcType == NPCType::Death;
         if (Profile().IsOfLentWeapon(record)) continue;
-        if (isDeaths)
-            End(*running); // whoever loses one of Death's pays with ink and his life, and he has just given that
+        const bool wouldCostHisLife = record.npcType == NPCType::Death; // Death takes that from whoever loses
+        if (wouldCostHisLife)
+            End(*running); // without a penalty, because he has just died
         else
             running->ChallengeFailed();
     }

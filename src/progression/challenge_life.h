@@ -38,9 +38,9 @@ void BreakByHit(Hero& hero); // those that forbid it, in every room
 bool IsLostByHit(const Record& record);
 
 // Without being lost, a challenge ends only for this hero:
-void Fall(const Hero& hero);   // Death's ends with him, and all others but those of lent weapons are lost
-void Leave(const Hero& hero);  // he takes lent weapons along, with their challenges
-void Return(const Hero& hero); // he may have a lent weapon
+void LoseByDeath(const Hero& hero); // Death's ends with him, and all others but those of lent weapons are lost
+void Leave(const Hero& hero);       // he takes lent weapons along, with their challenges
+void Return(const Hero& hero);      // he may have a lent weapon
 void GiveLentGunAway(const Hero& hero);
 
 // Gives the first hero what nobody has. Runs that an older version stored don't say who has a lent weapon.

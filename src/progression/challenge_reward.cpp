@@ -66,6 +66,11 @@ bool IsRewardWindowOpen() {
     return UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf();
 }
 
+// The window of the reward has to close first, and before its start a box is empty.
+bool CanBoxOpen(const Package& box) {
+    return !IsRewardWindowOpen() && box.wasStartCalled;
+}
+
 bool AsksForReward(const PlatformerCharacter2D& hero) {
     const bool isPressed = hero.isLocalPlayer && hero.controller->WasPressed("Use2");
     return isPressed || DeveloperTools::automateLoading; // nobody presses a key in an automatic run
@@ -121,16 +126,15 @@ void OpenRewardLikeHost(const RewardOpenMessage& opened) {
 }
 }
 
-// A hero carries his reward until it is paid, or he is dead.
+// A hero carries his reward until it is paid, or he is dead. What he has chosen in a secret room drops by itself as
+// soon as he is out of there.
 void ChallengeReward::Update() {
     const bool isWon = unlocked;
     if (isWon) OpenWhenAsked();
-    if (IsPaid() || player->isDead) {
-        Finish();
-    } else if (WasChosenInSecretRoom()) {
-        CloseSecretPackage(); // the box there, which gave the choice
-        DropOutsideSecret();
-    }
+    if (IsPaid() || player->isDead) return Finish();
+    if (!WasChosenInSecretRoom()) return;
+    CloseSecretPackage(); // the box there, which gave the choice
+    DropOutsideSecret();
 }
 
 // Called when the reward has been paid, or its hero has died. If it is ink, he gets that even so.
@@ -278,8 +282,9 @@ void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
-    drops.OnDestroyCustom();                                             // as if an enemy had been destroyed here
-    if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk); // a client's heart comes by a message
+    if (TorvexMultiplayer::IsClient()) return; // the host's ink and heart come by messages
+    drops.OnDestroyCustom();                   // as if an enemy had been destroyed here
+    DropHeart(drops, kHealthBesideInk);
 }
 
 // Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows
@@ -291,15 +296,14 @@ Ref<Package> ChallengeReward::CreatePausingBox() const {
     return box;
 }
 
-// The hero has chosen a box. Its window opens as soon as that of the reward is closed, and the reward ends with that.
+// The hero has chosen a box as his reward. It opens as soon as it can, and the reward is paid with that.
 Routine ChallengeReward::PackageReward() {
     const Ref<Package> box = CreatePausingBox();
-    while (IsRewardWindowOpen() || !box->wasStartCalled) co_await NextFrame(); // before its start the box is empty
+    while (!CanBoxOpen(*box)) co_await NextFrame();
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
-
-    Hud()->ForceHideChallangeCompleteGui(); // which has announced the reward
+    Hud()->ForceHideChallangeCompleteGui();              // which has announced the reward
     co_await EndOfFrame();
-    alreadyDropped = true; // the box was the payment, and Update removes a reward that is paid
+    alreadyDropped = true; // the box was the payment, so Update removes the reward
     GameMaster::SetCursorVisible(!player->usesPad);
 }
 COMPONENT(ChallengeReward)

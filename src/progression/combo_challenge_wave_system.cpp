@@ -70,7 +70,8 @@ void ComboChallengeWaveSystem::Update() {
     const bool isComboRunning = comboSystem->comboChallengeActive;
     const bool hasComboJustEnded = wasComboChallengeActive && !isComboRunning;
     wasComboChallengeActive = isComboRunning; // for the next frame
-    const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
+    const bool isChallengerHere =
+        startingPackageGeneral->player->isLocalPlayer; // the other device waits for the outcome
     if (hasComboJustEnded && isChallengerHere)
         Judge();
     else if (startingPackageGeneral->HasChallengerLeft())
@@ -164,16 +165,20 @@ void ComboChallengeWaveSystem::GoOnAfterFailure() {
     Object().SetActive(false);
 }
 
-// Takes away what the lost attempt has left behind. Enemies that still wait at the spawn points stay for the next one.
-void ComboChallengeWaveSystem::ClearRoom() const {
-    Level& room = *CurrentRoom();
-    room.RemoveAmmo();
+static void RemoveEnemiesOfAttempt(Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         std::erase(room.enemiesOnLevel, enemy);
         if (!enemy) continue;  // he went together with another one
         ForgetMeeting(*enemy); // or the page would wait until he is beaten
         DestroyEnemyNow(*enemy);
     }
+}
+
+// Takes away what the lost attempt has left behind. Enemies that still wait at the spawn points stay for the next one.
+void ComboChallengeWaveSystem::ClearRoom() const {
+    Level& room = *CurrentRoom();
+    room.RemoveAmmo();
+    RemoveEnemiesOfAttempt(room);
     for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList) point->Cancel(); // nobody else comes
     SketchLevelTrap::RemoveBlood();
 }

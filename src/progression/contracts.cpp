@@ -150,11 +150,11 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
     });
 }
 
-// The heroes see a room for the first time, and the host chooses who becomes a target there.
+// The heroes see a room for the first time. If the contract still lacks targets, the host marks some there.
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    enemiesLeftToKill = MissingTargets(); // from now on it counts who have yet to be marked
+    enemiesLeftToKill = MissingTargets(); // it counts those who are still to be marked, and not the marked ones
     if (LacksTargets()) MarkTargetsOf(room);
 }
 

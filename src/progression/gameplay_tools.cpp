@@ -119,7 +119,7 @@ void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::C
     if (mayTryAgain)
         BringBackGeneral(startingPackage);
     else
-        CurrentRoom()->hasPackage = false;
+        CurrentRoom()->hasPackage = false; // he stays away
     EndChallenge(startingPackage);
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
 }

@@ -37,13 +37,15 @@ void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other) || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
     HeroStats::IncrementStat(StatOfMarkersReached(), 1);
-    if (IsChallengerLocal()) {
-        if (isLastMarker)
-            ChallengeComplete();
-        else
-            NextMarker();
-    }
+    if (IsChallengerLocal()) GoOnWithRace();
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
+}
+
+void SpeedChallengeMarker::GoOnWithRace() {
+    if (isLastMarker)
+        ChallengeComplete();
+    else
+        NextMarker();
 }
 
 // The marker is reached. It hands the race on to the next one, which appears.
@@ -68,7 +70,11 @@ void SpeedChallengeMarker::CloseAttempt() {
 void SpeedChallengeMarker::ChallengeComplete() {
     const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
-    if (!isFirstOutcome) return;
+    if (isFirstOutcome) ApplyWin();
+}
+
+// What follows when an attempt was closed as a success.
+void SpeedChallengeMarker::ApplyWin() {
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/true, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
     HeroStats::CleanStatValue(StatOfMarkersReached());
@@ -198,6 +204,17 @@ void TellWhoseRace(SpeedChallengeMarker& marker, const Ref<PackageGeneral>& gene
     marker.startingPackage = general;
     marker.challenge = general->chosenChallengeType;
 }
+
+// Only the goal can end a race that was won. One that was lost is ended by any marker.
+void EndRace(const std::vector<Ref<SpeedChallengeMarker>>& race, const Ref<PackageGeneral>& general, bool wasWon) {
+    for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
+    SpeedChallengeMarker& last = wasWon ? *GoalOf(race) : *race.front();
+    TellWhoseRace(last, general);
+    if (wasWon)
+        last.ChallengeComplete();
+    else
+        last.ChallengeFailed();
+}
 }
 
 // The race has ended on the challenger's device, and ends in the same way here, however far the heroes have got.
@@ -206,14 +223,6 @@ void SpeedChallengeEndMessage::Process() {
     const auto race = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
     const bool isRaceOfOther = general && general->isUndecided && !general->player->isLocalPlayer;
     if (race.empty() || !isRaceOfOther) return;
-
     general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
-    for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
-
-    SpeedChallengeMarker& last = success ? *GoalOf(race) : *race.front(); // any marker can end a lost race
-    TellWhoseRace(last, general);
-    if (success)
-        last.ChallengeComplete();
-    else
-        last.ChallengeFailed();
+    EndRace(race, general, success);
 }

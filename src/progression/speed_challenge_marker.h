@@ -32,8 +32,10 @@ public:
 protected:
     void CloseAttempt();
     void ApplyLoss();
+    void ApplyWin();
 
 private:
+    void GoOnWithRace();
     bool IsChallengerLocal() const;
     StatsNames StatOfMarkersReached() const;
 };

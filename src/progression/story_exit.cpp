@@ -38,12 +38,13 @@ void StoryExit::Close() {
     animator->SetTrigger("Hide");
 }
 
-// The heroes come into the exit's room. If they went away through the exit to read a letter, they are back from there
-// now, and can't use it again.
+// The heroes come into the exit's room, perhaps back from the letter to which the exit has led them.
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    if (AreHeroesAwayForLetter()) wasVisited = true;
-    epilogueBossPortalAlreadyOpened = false; // they are away no longer
+    const bool areBackFromLetter = AreHeroesAwayForLetter();
+    if (!areBackFromLetter) return;
+    SetAwayForLetter(false);
+    wasVisited = true; // so they can't go there again, and the exit crumbles
 }
 
 // The heroes leave the exit's room. When they come back, they can use the exit again, except in the epilogue.
@@ -77,8 +78,7 @@ bool StoryExit::MustCrumble() const {
     return IsInEpilogue() && WasUsed() && !AreHeroesAwayForLetter() && !isBesideLetter;
 }
 
-// Called when a hero uses the exit. All heroes go through it: into the story room, or back out of it. Both devices
-// prepare that, and then the host leads the way.
+// Called on both devices when a hero uses the exit. All heroes go through it: into the story room, or back out of it.
 void StoryExit::OpenPackage() {
     if (WasUsed()) return; // the client has asked while the host went
     wasVisited = true;
@@ -88,7 +88,7 @@ void StoryExit::OpenPackage() {
         PrepareWayToStory();
     else
         PrepareWayBack();
-    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory);
+    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory); // a client follows its host there
 }
 
 void StoryExit::PrepareWayToStory() {
@@ -96,7 +96,7 @@ void StoryExit::PrepareWayToStory() {
     world.beforeStoryLevel = world.currentLevel; // where the way back leads
     world.currentLevel->hasNPC = NPCType::None;  // the way is found, and its room an ordinary one from now on
     ReleaseHeroesFrom(world.currentLevel);
-    epilogueBossPortalAlreadyOpened = IsInEpilogue(); // AreHeroesAwayForLetter asks for that until they are back
+    SetAwayForLetter(IsInEpilogue()); // elsewhere the story room holds no boss's letter
     SwitchLookOf(world.storyLevel);
 }
 
@@ -116,10 +116,10 @@ void StoryExit::SendHeroesThrough(bool leadsToStory) {
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// Nothing holds the heroes any longer in the room from which the exit leads to the story. In the epilogue a boss has
-// shut that room, and left his gates to the exit.
+// Nothing holds the heroes any longer in the room from which an exit leads to the story.
 void StoryExit::ReleaseHeroesFrom(const std::shared_ptr<Level>& room) {
-    if (IsInEpilogue())
+    const bool hasExitGates = IsInEpilogue(); // a boss has shut the room, and left his gates to the exit
+    if (hasExitGates)
         OpenRoom();
     else if (room)
         room->hasBlockedEnterances = false;

@@ -17,6 +17,7 @@ public:
     void Close();
     bool WasUsed() const { return wasVisited; } // since the heroes came into its room
     bool AreHeroesAwayForLetter() const { return epilogueBossPortalAlreadyOpened; }
+    void SetAwayForLetter(bool areAway) { epilogueBossPortalAlreadyOpened = areAway; }
 
     void Enabled() override;
     void Update() override;

@@ -32,6 +32,19 @@ bool IsMissingLetter(int page) {
     return false;
 }
 
+void ShowAsButton(const SceneObject& arrow) {
+    arrow.GetComponentInChildren<Label>(kInactiveToo)->SetEnabled(false);
+    const Ref<Button> button = arrow.GetComponentInChildren<Button>(kInactiveToo);
+    button->SetEnabled(true);
+    button->Object().SetLocalScale({kArrowButtonScale, kArrowButtonScale, 0});
+}
+
+// It only says which way to push the stick.
+void ShowAsLabel(const SceneObject& arrow) {
+    arrow.GetComponentInChildren<Label>(kInactiveToo)->SetEnabled(true);
+    arrow.GetComponentInChildren<Button>(kInactiveToo)->SetEnabled(false);
+}
+
 // Letters that are missing leave no gap in the numbers.
 int NumberOf(int page) {
     int number = 0;
@@ -47,7 +60,7 @@ void StoryHandbookPanel::Enabled() {
     const int pageOfNewestStep = int(GameData::FindInstance()->lastStoryVariantIdx) + kPagesBeforeStory;
     if (isFirstTime) currentlyDisplayedStory = pageOfNewestStep - 1;
     currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
-    while (IsMissingLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
+    while (IsMissingLetter(currentlyDisplayedStory)) --currentlyDisplayedStory; // the first pages are no letters
     Display();
 }
 
@@ -80,14 +93,13 @@ void StoryHandbookPanel::Display() {
     fragmentNumberText->text = Join(NumberOf(page), "/", NumberOf(LastPageSeen()));
 }
 
-// An arrow has a button for the pointer, and a label that shows the direction to whoever has a pad.
+// Shows both arrows as it suits the player's device.
 void StoryHandbookPanel::SetArrowsEnabled(const SceneObject& arrowL, const SceneObject& arrowR) {
-    const bool usesPad = UIButtons::DeviceInUse() == InputKind::Pad;
-    for (const SceneObject* arrow : {&arrowL, &arrowR}) {
-        arrow->GetComponentInChildren<Label>(kInactiveToo)->SetEnabled(usesPad);
-        const Ref<Button> button = arrow->GetComponentInChildren<Button>(kInactiveToo);
-        button->SetEnabled(!usesPad);
-        if (!usesPad) button->Object().SetLocalScale({kArrowButtonScale, kArrowButtonScale, 0});
-    }
+    const bool canPointAtThem = UIButtons::DeviceInUse() != InputKind::Pad;
+    for (const SceneObject* arrow : {&arrowL, &arrowR})
+        if (canPointAtThem)
+            ShowAsButton(*arrow);
+        else
+            ShowAsLabel(*arrow);
 }
 COMPONENT(StoryHandbookPanel)

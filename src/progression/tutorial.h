@@ -79,6 +79,8 @@ private:
     bool IsTaskDone() const;
     bool HaveHeroesFoughtAsTaught() const;
     void WatchInk();
+    void NoteInkAtBeginning();
+    bool IsInkGone() const;
     void ShowWhereInkLies();
     void TaskDone();
     void FinishLesson();

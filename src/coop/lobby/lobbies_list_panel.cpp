@@ -80,6 +80,10 @@ bool IsToHost() {
 bool IsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
+// It is fulfilled, or he has chosen something else on the screen.
+void ForgetWishFromStart() {
+    LobbiesListPanel::sessionHandle.clear();
+}
 
 // Whoever plays with a friend does it in the normal mode if his own is for one player. Such a mode may have lent the
 // hero a look, and that goes with it.
@@ -89,6 +93,12 @@ void LeaveModeForOnePlayer() {
     if (!isForOnePlayer) return;
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
     data.gameMode = GameData::GameMode::Normal;
+}
+
+// Returns the key of the text that says why the player couldn't join the game that he chose.
+std::string KeyOfFailure(const JoinLobbyRequest& join) {
+    if (!join.hasOwnVersion) return "LobbiesList.VersionMismatch";
+    return join.slotAvailable ? "LobbiesList.Failed" : "LobbiesList.Full";
 }
 
 // By this name friends find the game.
@@ -176,12 +186,16 @@ void LobbiesListPanel::Update() {
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
-// `goBackFrameDelay` counts them, because for a few of them GoBack does nothing.
 void LobbiesListPanel::CountFramesSinceJoining() {
+    int& framesSinceJoining = goBackFrameDelay;
     if (IsJoining())
-        goBackFrameDelay = 0;
+        framesSinceJoining = 0;
     else
-        ++goBackFrameDelay;
+        ++framesSinceJoining;
+}
+
+bool LobbiesListPanel::WasJustJoining() const {
+    return goBackFrameDelay <= kSettling;
 }
 
 // Whoever joins nobody is his own host. If the player wants to join any game, the next one is tried.
@@ -201,11 +215,10 @@ void LobbiesListPanel::CallServer() {
     untilCall = kBetweenCalls;
 }
 
-// The player may have said when he started the game that he wants to host or to join. `sessionHandle` holds that until
-// it is done, so he need not press anything here. Like a press, that waits until the last screen has faded.
+// Whoever has said when he started the game that he wants to host or to join need not press anything here.
 void LobbiesListPanel::DoAsAskedAtStart() {
-    const bool isFading = GameOptions::FindInstance()->blockInput;
-    if (isFading) return;
+    const bool canPlayerPress = !GameOptions::FindInstance()->blockInput; // not while the last screen fades
+    if (!canPlayerPress) return;
     if (IsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
     if (IsToJoinAnyGame()) JoinFirstWithPlace();
 }
@@ -229,7 +242,7 @@ void LobbiesListPanel::StrikeOffTriedGame() {
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
     if (joinLobbyRequest) return;
-    sessionHandle.clear(); // this counts, and no longer what the player asked for when he started the game
+    ForgetWishFromStart();
     JoinLobby(lobby);
 }
 
@@ -239,38 +252,40 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
-// Called when the device has entered a host's room. A session begins, this screen closes, and the hub asks the host for
-// its run. The session comes first: without one, the screen hangs up on the server as it closes (see Disabled).
+// Called when the device has entered a host's room. This screen closes, and another one waits for the host's run.
 void LobbiesListPanel::OnlineSessionJoined() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
-    sessionHandle.clear(); // the player's wish from the start of the game is fulfilled
+    hub.multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public; // first, or closing would hang up on the server
+    ForgetWishFromStart();
     Object().SetActive(false);
     UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // the screen that waits has its own way back
-    hub.SessionJoined();
+    hub.SessionJoined();                                // asks the host for its run
 }
 
-// Begins a run that a friend can join, or goes on with the stored one like that.
+// Opens a session that a friend can join, and then begins its run.
 void LobbiesListPanel::OnClickHostPublic() {
     const bool canHost = !IsJoining() && Service().InLobby();
     if (!canHost) return;
-    sessionHandle.clear();
+    ForgetWishFromStart();
     LeaveModeForOnePlayer();
     GameplayTools::SetLocalPlayerID();
     TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
+    BeginOrContinueRun();
+    Object().SetActive(false); // last, because the screen forgets with that which of the two was asked for
+}
+
+// Goes on with the stored run if this screen was opened for that, or else begins a new one.
+void LobbiesListPanel::BeginOrContinueRun() {
     if (isGoingToContinue)
         MainPanel::ContinueSavedGame(Object());
     else
         UIRoot::Get()->MainPanel()->PlayButton();
-    Object().SetActive(false); // last, because isGoingToContinue is forgotten with that
 }
 
-// While the device joins a game, and for a few frames after that, Back was meant for something else than this screen.
+// The player wants to leave this screen for the menu.
 void LobbiesListPanel::GoBack() {
-    const int framesSinceJoining = goBackFrameDelay;
-    const bool isMeantForJoining = framesSinceJoining <= kSettling;
-    if (isMeantForJoining) return;
-    sessionHandle.clear();
+    if (WasJustJoining()) return; // Back was meant for that
+    ForgetWishFromStart();
     Menu().Back(Object());
 }
 
@@ -302,18 +317,14 @@ std::string LobbiesListPanel::ProblemWithServer(bool isRefused) const {
     return text;
 }
 
-// Returns the key of the text that says why no game in the list can be joined, or nothing if one can. What is wrong
-// with the whole list is said first, and then why the last join failed.
+// Returns the key of the text that says why no game can be joined, or nothing if one can.
 std::string LobbiesListPanel::KeyOfProblemWithGames() const {
     const std::vector<LobbyInfo>& lobbies = lobbyListRequest->lobbies;
     if (!lobbyListRequest->HasAnswer()) return "LobbiesList.Searching";
     if (lobbies.empty()) return bringsRoomServer ? "LobbiesList.NoGamesHere" : "LobbiesList.NoGamesFound";
     if (IsUpdateNeeded(lobbies)) return "LobbiesList.UpdateNeeded";
-
-    const bool hasJoinFailed = joinLobbyRequest && joinLobbyRequest->IsFinished;
-    if (!hasJoinFailed) return "";
-    if (!joinLobbyRequest->hasOwnVersion) return "LobbiesList.VersionMismatch";
-    return joinLobbyRequest->slotAvailable ? "LobbiesList.Failed" : "LobbiesList.Full";
+    const bool hasJoinFailed = joinLobbyRequest && joinLobbyRequest->IsFinished; // success closes this screen
+    return hasJoinFailed ? KeyOfFailure(*joinLobbyRequest) : "";
 }
 
 void LobbiesListPanel::UpdateHostButton() {
@@ -326,19 +337,21 @@ void LobbiesListPanel::UpdateHostButton() {
 // Shows the games that can be joined, a page of them at a time, or says why there are none.
 void LobbiesListPanel::updateLobbyList() {
     const std::string problem = Problem();
-    const bool hasProblem = !problem.empty();
-    const bool hasRows = !hasProblem && !isGoingToContinue;
+    const bool hasRows = problem.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
     LeaveEmptyPage(int(lobbies.size()));
     UpdateArrows(int(lobbies.size()));
     rows->SetActive(hasRows);
     caption->text = problem;
-    caption->Object().Parent()->SetActive(hasProblem);
+    caption->Object().Parent()->SetActive(!problem.empty());
+    ShowRows(lobbies);
+}
 
-    // Games come and go, but the selection stays on the same one. So it is noted before the rows show others.
+// Games come and go, but the selection stays on the same one. So it is noted before the rows show others.
+void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
     const Ref<LobbyRow> selected = SelectedRow();
     const std::string selectedRoom = selected ? selected->lobby.roomName : "";
-    ShowRows(lobbies);
+    FillRows(lobbies);
     if (selected) KeepSelected(selected, selectedRoom);
 }
 
@@ -355,7 +368,7 @@ void LobbiesListPanel::UpdateArrows(int count) {
     nextPage->SetActive(arrowDown->interactable);
 }
 
-void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
+void LobbiesListPanel::FillRows(const std::vector<LobbyInfo>& lobbies) {
     for (size_t i = 0; i < lobbyRows.size(); ++i) {
         const size_t shown = size_t(lobbyOffset) + i;
         if (shown >= lobbies.size()) {

@@ -49,9 +49,11 @@ private:
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void CountFramesSinceJoining();
+    bool WasJustJoining() const; // a few frames ago, or still now
     void GiveUpJoining();
     void StrikeOffTriedGame();
     void OnlineSessionJoined();
+    void BeginOrContinueRun();
     void GoBack();
 
     void UpdateHostButton();
@@ -59,6 +61,7 @@ private:
     void LeaveEmptyPage(int count);
     void UpdateArrows(int count);
     void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
+    void FillRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so

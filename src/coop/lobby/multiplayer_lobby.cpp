@@ -17,11 +17,13 @@ void DisconnectHeroOf(const RoomMember& member) {
     }
 }
 
-void DisconnectWhoLeft(const std::vector<RoomMember>& before, const std::vector<RoomMember>& now) {
+std::vector<RoomMember> WhoLeft(const std::vector<RoomMember>& before, const std::vector<RoomMember>& now) {
+    std::vector<RoomMember> gone;
     for (const RoomMember& member : before) {
         const bool isHere = std::ranges::count(now, member.number, &RoomMember::number) > 0;
-        if (!isHere) DisconnectHeroOf(member);
+        if (!isHere) gone.push_back(member);
     }
+    return gone;
 }
 }
 
@@ -32,16 +34,15 @@ MultiplayerLobby::~MultiplayerLobby() {
     service.RemoveListener(*this);
 }
 
-// Called in each frame, and whenever the room has changed. Looks who has left it since the last call. Without his
-// friend a host plays on alone, and a client ends the session.
+// Called in each frame, and whenever somebody has come or left. Without his friend a host plays on alone, and a client
+// ends the session.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
     const std::vector<RoomMember> before = std::move(existingMembers);
-    const std::vector<RoomMember> now = service.Members();
-    existingMembers = now; // first, because a client may leave the room below, and that empties the list
-    DisconnectWhoLeft(before, now);
-    const bool isFirstLook = before.empty(); // since this device has come, or since somebody has left
-    if (!isFirstLook && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
+    existingMembers = service.Members();
+    for (const RoomMember& member : WhoLeft(before, existingMembers)) DisconnectHeroOf(member);
+    const bool wasAnybodyKnown = !before.empty();
+    if (wasAnybodyKnown && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
 }
 
 // When a host leaves, its room passes to the client. One that still waits for the run notices it only by that, because

@@ -13,13 +13,16 @@ void OnlineRequest::WaitForCallback() {
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<float>(patience);
     while (waitingForCallback && !failure && !stop_.stop_requested()) {
         const bool isTooLate = std::chrono::steady_clock::now() > end;
-        if (isTooLate) {
-            OnFailed();
-            failure = true;
-            Log("Abandoning request ", name);
-        }
+        if (isTooLate) GiveUp();
         std::this_thread::sleep_for(5ms);
     }
+}
+
+// No answer has come in time.
+void OnlineRequest::GiveUp() {
+    OnFailed();
+    failure = true;
+    Log("Abandoning request ", name);
 }
 
 // Takes one step of the request. If the step throws, the request has failed, but its next steps still follow: its

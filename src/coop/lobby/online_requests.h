@@ -31,6 +31,7 @@ protected:
 
 private:
     void Attempt(void (OnlineRequest::*step)());
+    void GiveUp();
     void Finish();
 
     std::stop_token stop_;

@@ -45,20 +45,41 @@ void BindParts(const BossStateMachine& boss, const std::vector<int>& ids) {
     for (size_t i = 0; i < count; ++i) Bind(parts[i], ids[i]);
 }
 
-// Closes the card that presents a boss. If it isn't open yet, it will close as soon as it opens. A main boss has none:
-// he is presented on a page before the fight.
+bool IsOnMainBossPage() {
+    return World::FindInstance()->worldSubIndex >= kMainBossPage;
+}
+
+// The host's player has read the card that presents a mini-boss, and it closes here, too.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
-    if (card->IsActiveAndEnabled()) return card->ReturnToGame();
-    const bool isForMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
-    if (!isForMainBoss) card->queuedReturnToGame = true;
+    if (card->IsActiveAndEnabled())
+        card->ReturnToGame();
+    else if (!IsOnMainBossPage())        // where no card is to come
+        card->queuedReturnToGame = true; // it closes as soon as it opens
+}
+
+// Returns the boss whom the other device means, if his health can still change here.
+Ref<DamageableObjectEnemy> FindBossToHurt(int objectID) {
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+    if (!boss || !boss->isBoss || boss->isDead) return nullptr;
+    const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
+    return canBeHurt ? boss : nullptr;
+}
+
+BossStateMachine2::StateShootingTemplate& AttackOf(BossStateMachine2& boss, int state) {
+    return dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss.GetStates().at(size_t(state)));
 }
 
 // An attack without any guns is told to take the first.
 bool HasGun(const BossStateMachine2::StateShootingTemplate& attack, int gun) {
     const int guns = std::max(1, int(attack.firearms.size()));
     return gun >= 0 && gun < guns;
+}
+
+bool HasGuns(const BossStateMachine2::StateShootingTemplate& attack, const std::vector<int>& guns) {
+    return std::ranges::all_of(guns, [&](int gun) { return HasGun(attack, gun); });
 }
 
 // Returns how much of that loss the boss can take. A loss below 0 gives health back. Only a hit kills, so that somebody
@@ -97,17 +118,22 @@ void BossFightStartedMessage::Send(bool started) {
     message.Write();
 }
 
-// The client's one or two bosses and their parts get the ids of the host's. Both devices list them in the same order.
-void BossFightStartedMessage::Process() {
-    const bool hasHostReadCard = hasStarted;
-    if (hasHostReadCard) CloseCard();
+// Gives the client's one or two bosses the ids that the host's have. Both devices list them in the same order.
+static void BindBosses(const BossFightStartedMessage& told) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     if (bosses.empty()) return;
     for (const Ref<BossStateMachine>& boss : bosses) {
         const bool isFirst = boss == bosses.front();
-        Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
+        Bind(boss->Body(), isFirst ? told.BossObjectID : told.BossObjectID2);
     }
-    BindParts(*bosses.back(), BossSubObjectsIDs); // the host names only those of the last one
+    BindParts(*bosses.back(), told.BossSubObjectsIDs); // the host names only those of the last one
+}
+
+// The host says by which ids it knows the bosses, and whether its player has read the card that presents them.
+void BossFightStartedMessage::Process() {
+    const bool hasHostReadCard = hasStarted;
+    if (hasHostReadCard) CloseCard();
+    BindBosses(*this);
 }
 
 // The client's player has read the card that presents the boss, and it closes for both.
@@ -136,20 +162,16 @@ void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
     if (dealt > 0) SendValues(boss.objectID, dealt);
 }
 
-// The other device says how much damage the friend's hero has done to a boss in the whole fight. This one has counted
-// that, too, and now takes the difference from the boss's health.
+// The other device says how much damage the friend's hero has done to a boss in the whole fight. What this one has
+// missed of it, the boss loses now.
 void BossDamageMessage::Process() {
-    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
-    const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
-    if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
-    const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
-    if (!canBeHurt) return;
-
-    int& countedForFriend = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int loss = PossibleLoss(*boss, damage - countedForFriend); // below 0 when this device has counted too much
-    if (!IsWorthCorrecting(*boss, loss)) return;
-    countedForFriend += loss;
-    TakeHealth(boss, loss);
+    const Ref<DamageableObjectEnemy> boss = FindBossToHurt(objectID);
+    if (!boss || damage < 0) return;
+    int& countedHere = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
+    const int missed = PossibleLoss(*boss, damage - countedHere); // below 0 when too much was counted: he gets it back
+    if (!IsWorthCorrecting(*boss, missed)) return;
+    countedHere += missed;
+    TakeHealth(boss, missed);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
@@ -167,22 +189,21 @@ void EnemyTargetChangedMessage::Process() {
 }
 
 void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
-    const auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss.GetStates().at(size_t(state)));
+    const BossStateMachine2::StateShootingTemplate& attack = AttackOf(boss, state);
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
-// The host's boss has rolled its guns for an attack, and which shoots next (`ifirearm`). The client's takes the same.
+// The host's boss has rolled the guns for an attack, and which of them shoots next. The client's boss takes the same,
+// except the last boss of the game, who rolls for himself.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
-    if (!boss) return;
-    const bool keepsOwnGuns = HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss); // the author does
-    if (keepsOwnGuns) return;
-    auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
-    const auto exists = [&](int gun) { return HasGun(attack, gun); };
-    const bool doAllExist = exists(ifirearm) && std::ranges::all_of(chosenFirearms, exists);
-    if (!doAllExist) throw GameError(Join(boss->Name(), " has no such gun"));
+    const bool rollsForItself = boss && HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss);
+    if (!boss || rollsForItself) return;
+    BossStateMachine2::StateShootingTemplate& attack = AttackOf(*boss, stateIndex);
+    const bool areGunsThere = HasGun(attack, ifirearm) && HasGuns(attack, chosenFirearms);
+    if (!areGunsThere) throw GameError(Join(boss->Name(), " has no such gun"));
     attack.chosenFirearmsIndexList = chosenFirearms;
-    attack.ifirearm = ifirearm;
+    attack.ifirearm = ifirearm; // the next to shoot
 }
 
 void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {

@@ -66,15 +66,16 @@ Ref<SpiderStateMachine> FindSpider(int objectID) {
     return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
 }
 
-// In the factory the host's spider may turn as soon as it has landed, and both come with the same message.
+// In the factory the host's spider may turn as soon as it has landed, and tells both with the same kind of message.
 bool IsTurnAfterLanding(const SpiderStateMachine& spider) {
     constexpr float kJustLanded = 0.1f; // seconds
     return World::FindInstance()->worldIndex == kFactory && spider.TimeInActiveState() <= kJustLanded;
 }
 
-Routine TurnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage turn) {
+// The message is a copy, because the next one of its kind overwrites it.
+Routine WalkOnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage told) {
     co_await EndOfFrame();
-    if (spider) turn.ApplyTo(*spider);
+    if (spider) told.ApplyTo(*spider);
 }
 
 // The other device may send any number.
@@ -93,6 +94,13 @@ void KillAsTold(DamageableObjectEnemy& enemy, const EnemyKilledMessage& told,
     enemy.Kill(told.velocity, killer);
 }
 
+void ShootWithHosts(FireCannon_01& cannon) {
+    constexpr float kSoon = 0.2f; // seconds
+    float& secondsToNextShot = cannon.currentTime;
+    const bool shootsByItself = secondsToNextShot <= kSoon;
+    if (!shootsByItself) secondsToNextShot = 0;
+}
+
 void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
     enemy.overwrittenValues = false; // or he would keep the health that he has
     enemy.MakeElite();
@@ -101,6 +109,10 @@ void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
 void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
     enemy.DestroyHealthBarIfElite();
     enemy.CreateHealthBar();
+}
+
+void GiveLookOfElite(DamageableObjectEnemy& enemy) {
+    enemy.MakeEliteEnemy();
 }
 }
 
@@ -117,11 +129,8 @@ void EnemyKilledMessage::Process() {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (isHost) Write(); // sends the same message back, which confirms the kill to the client
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
-    if (enemy) {
-        if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
-    } else if (isHost) {
-        RemoveEnemyFromRoomThatWasLeft(objectID);
-    }
+    if (!enemy && isHost) RemoveEnemyFromRoomThatWasLeft(objectID);
+    if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
 }
 
 // The host has rolled an elite. Here he was an ordinary enemy until now, with an ordinary health bar.
@@ -131,7 +140,7 @@ void MakeEliteMessage::Process() {
     enemy->isElite = true;
     GiveStrengthOfElite(*enemy);
     GiveHealthBarOfElite(*enemy);
-    enemy->MakeEliteEnemy(); // gives him the look; last, because it also hides the bar of an invisible enemy
+    GiveLookOfElite(*enemy); // after the bar, which it hides if the enemy is invisible
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
@@ -147,13 +156,12 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, or has turned right after that. This one walks on from the same place. A turn waits
-// until the end of the frame, so that the landing comes first. It then needs a copy of this message.
+// The host's spider has landed, or has turned just after it had landed. This one walks on from the same place.
 void SpiderLandMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    if (IsTurnAfterLanding(*spider))
-        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(TurnAtEndOfFrame(spider, *this));
+    if (IsTurnAfterLanding(*spider)) // the landing may have been told in this very frame, and has to come first
+        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(WalkOnAtEndOfFrame(spider, *this));
     else
         ApplyTo(*spider);
 }
@@ -173,7 +181,6 @@ void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
 
 // The host's cannon shoots now, or its trap is at this point of its path. The client's does the same.
 void MachineSyncMessage::Process() {
-    constexpr float kSoon = 0.2f; // seconds: a cannon that shoots so soon will do it by itself
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
     const Ref<FireCannon_01> cannon = machine->GetComponent<FireCannon_01>();
@@ -181,6 +188,5 @@ void MachineSyncMessage::Process() {
     if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
     machine->SetPosition(position);
-    const bool isBehindHosts = cannon && cannon->currentTime > kSoon; // `currentTime` counts down to the next shot
-    if (isBehindHosts) cannon->currentTime = 0;
+    if (cannon) ShootWithHosts(*cannon);
 }

@@ -69,13 +69,25 @@ void TakeOverGold(int hostsGold) {
     gold = isWindowOpen ? std::min(gold, hostsGold) : hostsGold;
 }
 
+// The other device may send any number.
+DamageSource SourceOf(const PlayerHitMessage& hit) {
+    const bool isKnown = hit.damageSource >= 0 && hit.damageSource < int(DamageSource::NumElements);
+    return isKnown ? DamageSource(hit.damageSource) : DamageSource::NotSet;
+}
+
 // The friend's device has counted a hit on his hero, who had `beforeHitHealth` until then.
-void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
+void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit) {
     DamageInfo info;
-    info.source = source;
+    info.source = SourceOf(hit);
     hero.playerData.Health = hit.beforeHitHealth;
     hero.DamagePlayer(hit.damage, /*velocity=*/{}, info, /*cameraShakeValue=*/0, hit.isChaosDamage,
                       /*isRemoteCall=*/true);
+}
+
+// The host tells its client of the same hit, so that both agree on it.
+void ConfirmToClient(const PlatformerCharacter2D& hero, const PlayerHitMessage& hit) {
+    // Whether it was chaos damage only matters where the hit is dealt with.
+    PlayerHitMessage::Send(hero, hit.damage, SourceOf(hit), /*isChaosDamage=*/false);
 }
 
 // A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. Only
@@ -98,14 +110,17 @@ void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     Hud()->HideComboGui(hero.playerIndex);
 }
 
+void RewardLongerCombo(ComboSystem& combo, int kills) {
+    combo.GrowHealth(kills); // with an item he can have more health after so many kills
+    combo.NoteLongest();
+}
+
 // The friend's combo is here what it is on his own device, with all that a longer one or its end brings.
 void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& told) {
     ComboSystem& combo = *hero.comboSystem;
     if (Hud() && HasFriendsComboEnded(combo, told)) SumUpFriendsCombo(hero, told.killsBefore);
     combo.actualCombo = told.kills;
-    if (!told.HasGrown()) return;
-    combo.GrowHealth(told.kills); // with an item he can have more health after so many kills
-    combo.NoteLongest();
+    if (told.HasGrown()) RewardLongerCombo(combo, told.kills);
 }
 
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.
@@ -170,20 +185,16 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// A hero was hit, and the other device tells of it. If he is the friend's, he is hurt here, too. This player's own hero
-// has been hurt when he was hit. A host also tells its client of the same hit, so that both agree on it.
+// A hero was hit, and the other device tells of it. The friend's hero is hurt here, too. This player's own was hurt
+// when it happened.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     CheckRange("damage", damage, -kMostPoints, kMostPoints);
     ExpectPossibleHealth(beforeHitHealth);
-    const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
-    const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
-
-    const PlayerHitMessage hit = *this; // a copy, because whatever is sent from here on is written into this message
-    if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
-    if (TorvexMultiplayer::IsHost())
-        Send(hero, hit.damage, source, /*isChaosDamage=*/false); // that only matters where the hit is dealt with
+    const PlayerHitMessage hit = *this; // a copy, because a hit that is sent below is written into this message
+    if (!hero.isLocalPlayer) HurtFriend(hero, hit);
+    if (TorvexMultiplayer::IsHost()) ConfirmToClient(hero, hit);
 }
 
 void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
@@ -219,8 +230,9 @@ void PlayerStateMessage::Process() {
 
 // The hero's combo is here what it is on the device that tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
-    const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
-    killsToldLast.at(size_t(playerIndex)) = combo.kills;
+    int& killsToldBefore = killsToldLast.at(size_t(playerIndex));
+    const ToldCombo combo{.killsBefore = killsToldBefore, .kills = comboValue};
+    killsToldBefore = comboValue; // for the next message
     if (hero.isLocalPlayer)
         hero.comboSystem->actualCombo = combo.kills;
     else

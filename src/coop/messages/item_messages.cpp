@@ -132,7 +132,7 @@ bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
     return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
 }
 
-// Until the item is there, no other message is read. Then this device does once more what the message says.
+// The item opens as soon as it is there. No other message is read before, unless that takes too long.
 void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
     const auto isItemThere = [place = opened.interactableItemPosition] { return bool(ItemNear(place)); };
     const auto open = [copy = opened]() mutable { copy.Process(); };
@@ -193,13 +193,18 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
-// The other player has done something in the window that is open on both devices. Only Death's window sends a choice:
-// what the player has drawn. That may come before it is open here, so it goes there in any case.
+// Death's window keeps what the other player has drawn in it, also when it isn't open here yet.
+static void GiveDrawingToDeath(const std::string& drawing) {
+    UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(drawing);
+}
+
+// The other player has done something in the window that is open on both devices.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    if (actionIndex == kChoiceAction)
-        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
+    const bool hasDrawnForDeath = actionIndex == kChoiceAction; // no other window sends that
+    if (hasDrawnForDeath)
+        GiveDrawingToDeath(text);
     else if (window)
         window->ReceiveAction(actionIndex, text);
 }
@@ -296,18 +301,23 @@ namespace {
 Ref<ActionableUI> OpenChoiceScreen() {
     return UIRoot::Get()->GetComponentInChildren<ActionableUI>();
 }
+
+// No other message is read before, unless that takes too long.
+void ChooseOnceScreenIsOpen(int choice) {
+    const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
+    const auto choose = [choice] { OpenChoiceScreen()->RemoteActionTaken(choice); };
+    TorvexMultiplayer::Get()->ReadOnWhen(isScreenOpen, choose);
+}
 }
 
-// The host has chosen how the run goes on, which only a host may do. On this client the last hero may still be falling,
-// and the choice then waits for its screen.
+// The host has chosen how the run goes on, which only a host may do. This client chooses the same.
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");
-    const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
-    const auto chooseTheSame = [choice = actionIndex] { OpenChoiceScreen()->RemoteActionTaken(choice); };
-    const bool isScreenToCome = SessionData::FindInstance()->IsNobodyLeft();
-    if (isScreenOpen())
-        chooseTheSame();
+    const Ref<ActionableUI> screen = OpenChoiceScreen();
+    const bool isScreenToCome = SessionData::FindInstance()->IsNobodyLeft(); // the last hero may still be falling here
+    if (screen)
+        screen->RemoteActionTaken(actionIndex);
     else if (isScreenToCome)
-        TorvexMultiplayer::Get()->ReadOnWhen(isScreenOpen, chooseTheSame);
+        ChooseOnceScreenIsOpen(actionIndex);
 }

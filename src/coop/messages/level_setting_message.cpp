@@ -10,6 +10,13 @@
 namespace {
 constexpr bool kHasEvent = true; // the General's challenge, or a piece of the story
 
+void RemoveChallenge(LevelSettings& settings) {
+    settings.SetGeneralGameplayVariant(!kHasEvent);
+}
+void RemoveStory(LevelSettings& settings) {
+    settings.SetStoryGameplayVariant(!kHasEvent);
+}
+
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include)) {
         if (!enemy) continue; // it went with another one
@@ -27,6 +34,17 @@ void KeepForEntry(int gridX, int gridY, int setting) {
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
     const World::Room room = world.levelsGrid.Has(gridX, gridY) ? world.levelsGrid.At(gridX, gridY) : nullptr;
     if (room) room->toForceGameplaySettingType.push_back(setting);
+}
+
+void LaySketchTrap(LevelSettings& settings) {
+    settings.SetSketchTrapActive(); // it is there now, and waits
+}
+void LetSketchTrapSpring(LevelSettings& settings) {
+    settings.fromMessageActivatedTrap = true; // for which it has waited
+}
+
+bool IsAuthorsRoom(const Level& room) {
+    return room.hasNPC == NPCType::MrScrivo;
 }
 
 void DrawInPencil() {
@@ -55,28 +73,27 @@ void ChangeLevelSettingMessage::Process() {
     ForceLevelSettings(type, /*forceSketch=*/false); // that comes when the client enters the room
 }
 
-// Sets up the current room as the host has decided: whether it has the General's challenge, a piece of the story, or a
-// sketch trap, and how it is drawn. For the first two its enemies go. The author's room is only drawn in pencil if
-// `forceSketch` says so.
+// Sets up the current room as the host has decided: with or without the General's challenge, a piece of the story, a
+// half that is drawn in pencil, or a sketch trap. `forceSketch` also lets the author's room be drawn in pencil.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
     switch (type) {
     case LevelSettingType::NotSet:
-        settings->SetGeneralGameplayVariant(!kHasEvent);
-        settings->SetStoryGameplayVariant(!kHasEvent);
+        RemoveChallenge(*settings);
+        RemoveStory(*settings);
         break;
     case LevelSettingType::Challenge: ClearForChallenge(*settings, *room); break;
-    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasEvent); break;
+    case LevelSettingType::NoChallenge: RemoveChallenge(*settings); break;
     case LevelSettingType::Story:
         ClearForStory(*settings, *room);
-        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
+        if (forceSketch && IsAuthorsRoom(*room)) DrawInPencil();
         break;
-    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasEvent); break;
+    case LevelSettingType::NoStory: RemoveStory(*settings); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
-    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;           // it is there, and waits
-    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break; // now it springs
+    case LevelSettingType::CreateSketchTrap: LaySketchTrap(*settings); break;
+    case LevelSettingType::SketchTrapActive: LetSketchTrapSpring(*settings); break;
     }
 }

@@ -33,6 +33,19 @@ bool IsBetweenPages() {
     const World& world = *World::FindInstance();
     return !world.currentLevel || world.goingToNextWorld;
 }
+
+Ref<LevelEntrance> FindEntranceAt(Vec2 place) {
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
+        const bool isThere = (Vec2(entrance->Position()) - place).LengthSquared() < 1; // within a unit
+        if (isThere) return entrance;
+    }
+    return nullptr;
+}
+
+// That is all that the trap's start does, so it may be done once more.
+void GiveWayIfRolled(OnLevelPrefabReplacement& trap) {
+    trap.Start();
+}
 }
 
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
@@ -41,15 +54,11 @@ void EntranceEnteredMessage::Send(const Component& levelEntrance) {
 // The host's heroes leave the room here, and this client's go with them.
 void EntranceEnteredMessage::Process() {
     if (IsBetweenPages()) return LogWarning("The host leaves a room between two pages");
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        const bool isHere = (Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1;
-        if (!isHere) continue;
-        entrance->EnterEntrance();
-        const bool waitsForNextRoom = bool(entrance->loadedLevel);
-        if (waitsForNextRoom) TorvexMultiplayer::Get()->ReadOnInNextRoom();
-        return;
-    }
-    LogWarning("The host leaves through an entrance that isn't here");
+    const Ref<LevelEntrance> entrance = FindEntranceAt(entrancePosition);
+    if (!entrance) return LogWarning("The host leaves through an entrance that isn't here");
+    entrance->EnterEntrance();
+    const bool leadsToNextRoom = bool(entrance->loadedLevel);
+    if (leadsToNextRoom) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // what the host says now is about that one
 }
 
 void NextWorldWaitingForRewardsMessage::Process() {
@@ -65,15 +74,14 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// A room has one of two kinds of laser traps, and the host has rolled which. Those of the first kind stand here
-// already, and start once more. All that Start does is to put one of the second kind in their place, if that was
-// rolled.
+// A room has one of two kinds of laser traps, and the host has rolled which. On this client those of the first kind
+// stand already, and give way if it has rolled the second.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
     room->replaceLaserTraps = replaceLaser;
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
-        trap->Start();
+        GiveWayIfRolled(*trap);
 }
 
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {

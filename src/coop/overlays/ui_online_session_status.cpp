@@ -38,18 +38,26 @@ void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     RefreshTexts();
 }
 
-// Says what the game waits for, and lets a player give up who holds the key Use2 for long enough.
 void UIOnlineSessionStatus::Update() {
-    timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
-    const bool wantsToGiveUp = timeHoldingUse2 > kGivesUp;
-    if (wantsToGiveUp) {
-        timeHoldingUse2 = 0;
-        GiveUpWaiting();
-    }
-    // Once the client has loaded, only its player is awaited, who has yet to press Continue.
-    const bool isNoticeOutdated = lastTagSet == "OnlineSessionStatus.ClientIsLoading" && HasClientLoaded();
-    if (isNoticeOutdated) lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    LetPlayerGiveUp();
+    NoticeThatClientHasLoaded();
     RefreshTexts();
+}
+
+// Whoever holds the key Use2 for long enough waits no longer.
+void UIOnlineSessionStatus::LetPlayerGiveUp() {
+    timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
+    const bool hasGivenUp = timeHoldingUse2 > kGivesUp;
+    if (!hasGivenUp) return;
+    timeHoldingUse2 = 0;
+    GiveUpWaiting();
+}
+
+// From then on only the client's player is awaited, who has yet to press Continue.
+void UIOnlineSessionStatus::NoticeThatClientHasLoaded() {
+    const bool saysThatClientLoads = lastTagSet == "OnlineSessionStatus.ClientIsLoading";
+    if (saysThatClientLoads && HasClientLoaded())
+        lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
 }
 
 bool UIOnlineSessionStatus::IsHolding() const {

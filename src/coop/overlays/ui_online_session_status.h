@@ -24,6 +24,8 @@ public:
     void Update() override;
 
 private:
+    void LetPlayerGiveUp();
+    void NoticeThatClientHasLoaded();
     void RefreshTexts();
     bool IsHolding() const;
 };

@@ -191,7 +191,7 @@ void HeroHealth::Die(const DamageInfo& info) {
     killer = info;
     killer.source = FindWinner(info.source);
     HeroStats::IncrementLossStat(killer.source);
-    ChallengeLife::Fall(Hero());
+    ChallengeLife::LoseByDeath(Hero());
     GameMaster::gm->KillPlayer(Hero()); // brings him down, and ends the run if nobody is left
 }
 

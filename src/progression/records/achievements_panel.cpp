@@ -162,7 +162,11 @@ void AchievementPopup::Show(const std::string& id) {
     Object().SetActive(true);
     animator->Play("Gui_AchiewementPopup_Start");
     isVisible = true;
-    image->sprite = imageBlink->sprite = slot->image->sprite;
-    achievementName->text = slot->GetName();
-    achievementDescription->text = slot->GetDescription();
+    FillIn(*slot);
+}
+
+void AchievementPopup::FillIn(const AchievementInfo& achievement) const {
+    image->sprite = imageBlink->sprite = achievement.image->sprite;
+    achievementName->text = achievement.GetName();
+    achievementDescription->text = achievement.GetDescription();
 }

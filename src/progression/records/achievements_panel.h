@@ -69,5 +69,6 @@ private:
     void AdvanceClock();
     void ShowNext();
     SceneObject& Notice() const;
+    void FillIn(const AchievementInfo& achievement) const;
     void ApplyColors() const;
 };

@@ -28,6 +28,15 @@ GameOverPanel& GameOverPage() {
     return *UIRoot::Get()->GameOverPanel();
 }
 
+void PayInkOfLastCombo() {
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
+}
+
+// That happens at once. How it happens is shown afterwards, little by little.
+void TurnInkIntoPoints() {
+    GameOverPage().InitializeInkCalculations();
+}
+
 // A point counts once its level has been shown.
 int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
@@ -48,8 +57,8 @@ bool SkillSelection::IsOpen() {
 
 // A page of the run is done, and its ink becomes skill points.
 void SkillSelection::Enabled() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // which pays the ink of his last combo
-    GameOverPage().InitializeInkCalculations(); // all ink becomes skill points now, and Update only shows how
+    PayInkOfLastCombo(); // first, because it becomes skill points, too
+    TurnInkIntoPoints();
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();

@@ -51,14 +51,17 @@ int PlainNumberAt(Skill type, int level) {
     return type == Skill::GrenadesCapacity ? kGrenadesOfNewHero + level : level;
 }
 
+float AmountAt(const GameData::PlayerParameter& skill, Skill type, int level) {
+    return GainPerLevel(skill, type) * float(level) + float(skill.startValue);
+}
+
 // Says what the skill does at a level. Its record tells in which form: as an amount, as a level, or in words.
 std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int level) {
-    const float amount = GainPerLevel(skill, type) * float(level) + float(skill.startValue);
     const bool isOn = level > 0;
     switch (skill.typeOfSkillUpgrade) {
         using enum GameData::TypeOfSkillUpgrade;
-    case Percent: return Join(amount, " %");
-    case Numerical: return Join(Word("charges"), ": ", amount);
+    case Percent: return Join(AmountAt(skill, type, level), " %");
+    case Numerical: return Join(Word("charges"), ": ", AmountAt(skill, type, level));
     case JustNumber: return Join(PlainNumberAt(type, level));
     case Enable: return Word(isOn ? "On" : "Off");
     case Level: return isOn ? Join(Word("ParameterLevel"), " ", level) : Word("Off");

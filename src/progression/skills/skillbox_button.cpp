@@ -94,8 +94,8 @@ void PlayOpeningSound() {
 }
 
 static void CountAsSpent(int points, HeroStats& stats) {
-    const bool areKept = !stats.statsValues.empty(); // those of a run aren't before the first one has begun
-    if (!areKept) return;
+    const bool hasRunBegun = !stats.statsValues.empty(); // until the first one begins, a run has no statistics
+    if (!hasRunBegun) return;
     int& pointsSpent = stats[StatsNames::UsedSkillPoints];
     pointsSpent = CappedSum(pointsSpent, points);
 }
@@ -171,17 +171,20 @@ void SkillboxButton::UpgradeParameterAction() {
 }
 
 void SkillboxButton::Buy() {
-    JoltSkillPoints();
-    animator->SetTrigger("Buy");
-    PlaySkillSound("SkillpointAdd");
+    ShowPurchase();
     BuyLevel(buttonParameter);
-
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true; // so the handbook names a new edition next time
     if (IsOfferOfHardMode())
         CloseOffers();
     else
         tree.SetSkillTreeEffects();
+}
+
+void SkillboxButton::ShowPurchase() const {
+    JoltSkillPoints();
+    animator->SetTrigger("Buy");
+    PlaySkillSound("SkillpointAdd");
 }
 
 // In the hard mode a skill was chosen among three. Both heroes play with what the host has chosen.
@@ -206,14 +209,19 @@ void SkillboxButton::RefreshButton() {
     icon->color = IsAvailable() ? Color() : kGreyIcon;
     grayBackground->SetActive(!IsAvailable());
     maximumBackground->SetActive(IsMastered());
-    ShowPrice();
+    if (IsMastered())
+        ShowThatMastered();
+    else
+        ShowPrice();
     ShowLevel();
     const bool isDescribed = card && card->described == this;
     if (isDescribed) ShowDesription();
     FlashWhenUnlocked();
 }
 
+// Where the price would stand.
 void SkillboxButton::ShowThatMastered() const {
+    progessText->Object().Parent()->SetActive(true);
     progessText->text = "MAX";
     progessText->color = borderImage->color = kMastered;
 }
@@ -222,8 +230,7 @@ void SkillboxButton::ShowThatMastered() const {
 // among three offers, boxes show no price.
 void SkillboxButton::ShowPrice() const {
     const bool isForSale = MayBeUpgraded() && !IsHardMode();
-    progessText->Object().Parent()->SetActive(isForSale || IsMastered());
-    if (IsMastered()) return ShowThatMastered();
+    progessText->Object().Parent()->SetActive(isForSale);
     const int price = specificParameter().GetCurrentUpgradeCost();
     const bool isAffordable = Profile().actualSkillPointCounter() >= price;
     progessText->text = Join(price);

@@ -72,6 +72,7 @@ private:
     bool IsGateOpen() const;
     bool IsMastered() const;
     void Buy();
+    void ShowPurchase() const;
     void CloseOffers() const;
     void ShowPrice() const;
     void ShowThatMastered() const;

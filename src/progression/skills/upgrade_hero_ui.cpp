@@ -15,6 +15,14 @@ namespace {
 constexpr Prompt kBuyPrompt = Prompt::Confirm.Saying("Upgrade");
 constexpr Prompt kSellPrompt = Prompt::ResetDefaults.Saying("Downgrade"); // both are on the same button
 constexpr Color kLevelReached{33 / 255.f, 154 / 255.f, 0}, kLevelAhead{154 / 255.f, 0, 6 / 255.f};
+
+// Returns whether the box's skill needs a higher level of the given one than the hero has.
+bool NeedsMoreOf(Skill skill, const SkillboxButton& box) {
+    const int level = GameData::FindInstance()->GetPlayerParameter(skill).value;
+    return std::ranges::any_of(box.requirements, [&](const SkillboxButton::UnlockRequirement& needed) {
+        return needed.requiredParameter == skill && needed.requiredValue > level;
+    });
+}
 }
 
 bool UpgradeHeroUI::SellsSkills() {
@@ -36,8 +44,16 @@ bool UpgradeHeroUI::HasSkillToBuy() {
     });
 }
 
-// Shows what the hero's level and his skill points allow now.
+// Brings the page up to date, which shows what the hero's level and his skill points allow.
 void UpgradeHeroUI::SetSkillTreeEffects() {
+    ShowHeroLevel();
+    for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
+    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(kInactiveToo))
+        lock->RefreshChallengeLock();
+}
+
+// The skills stand in columns, and each column needs a certain level.
+void UpgradeHeroUI::ShowHeroLevel() const {
     const int heroLevel = GameData::FindInstance()->playerHeroLevel();
     heroLevelText->text = Join(heroLevel);
     for (const LevelThreshold& column : levelThreshold) {
@@ -45,26 +61,21 @@ void UpgradeHeroUI::SetSkillTreeEffects() {
         column.text->color = heroLevel >= column.level ? kLevelReached : kLevelAhead;
         column.arrow->SetActive(heroLevel >= column.level);
     }
-    for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
-    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(kInactiveToo))
-        lock->RefreshChallengeLock();
 }
 
-// Takes one level of the skill back, and refunds it. Skills that needed that level are sold completely, and so are
-// those that needed them.
+// Takes one level of the skill back, and refunds it. Skills that needed that level are sold, too.
 void UpgradeHeroUI::SellLevel(Skill skill) {
     GameData::PlayerParameter& sold = GameData::FindInstance()->GetPlayerParameter(skill);
     --sold.value;
     const int priceOfLostLevel = sold.GetCurrentUpgradeCost(); // it is the next one to buy again
     SpendSkillPoints(-priceOfLostLevel);
+    for (const Ref<SkillboxButton>& box : Boxes())
+        if (NeedsMoreOf(skill, *box)) SellAllLevels(*box);
+}
 
-    const auto needsLostLevel = [&](const SkillboxButton::UnlockRequirement& needed) {
-        return needed.requiredParameter == skill && needed.requiredValue > sold.value;
-    };
-    for (const Ref<SkillboxButton>& box : Boxes()) {
-        const bool mustGoToo = std::ranges::any_of(box->requirements, needsLostLevel);
-        while (mustGoToo && box->specificParameter().value > 0) SellLevel(box->buttonParameter); // level by level
-    }
+// Sells them one by one, and with each the skills that needed it.
+void UpgradeHeroUI::SellAllLevels(const SkillboxButton& box) {
+    while (box.specificParameter().value > 0) SellLevel(box.buttonParameter);
 }
 
 void UpgradeHeroUI::Start() {

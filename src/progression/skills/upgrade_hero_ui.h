@@ -34,6 +34,8 @@ public:
     void Disabled() override;
 
 private:
+    void ShowHeroLevel() const;
+    void SellAllLevels(const SkillboxButton& box);
     void ShowPrompts();
     void OfferToBuy();
     void OfferToSell();

@@ -96,6 +96,11 @@ void ShowHint(const Hero& hero, const std::string& text) {
     if (const auto bubble = hero.GetComponentInChildren<PlayerActionPopup>()) bubble->SetPopupText(text);
 }
 
+// An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
+bool NeedsDownAndJump(const std::string& lesson) {
+    return lesson == "Tutorial.Drop" && !GameOptions::FindInstance()->autoJumpDownEnabled;
+}
+
 void ShutWayBack(LevelEntrance& exit) {
     exit.SetEnabled(false);
     Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), exit.Position() + kGateBehind);
@@ -138,6 +143,14 @@ void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed)
     ShowSword(hero, allowed.melee);
 }
 
+// A friend who has left counts here, too. Or he would come back after the lessons with their limits on his moves.
+void LimitMovesOfAll(const Tutorial::Abilities& allowed) {
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
+        const bool hasEverPlayed = hero->hasBeenInitialized;
+        if (hasEverPlayed) LimitMoves(*hero, allowed);
+    }
+}
+
 // Urns and gold can be broken too, but no task waits for that.
 std::vector<Ref<DamageableObjectEnemy>> EnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
@@ -164,11 +177,7 @@ void Tutorial::EnablePlayerPower(const Abilities& allowed) {
         AllowGrenades(*hero, allowed.grenades);
         AllowSuperPower(*hero, allowed.superPower);
     }
-    // A friend who has left counts here too, or he would come back after the lessons with their limits on his moves.
-    for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
-        const bool hasEverPlayed = hero->hasBeenInitialized;
-        if (hasEverPlayed) LimitMoves(*hero, allowed);
-    }
+    LimitMovesOfAll(allowed);
 }
 
 void Tutorial::LiftLimits() {
@@ -200,6 +209,13 @@ void Tutorial::Created() {
     if (arrow) arrow->SetActive(false);
 }
 
+// The profile knows that there were lessons in this run. A friend online keeps his own progress in them: he may have
+// finished them long ago.
+static void NoteThatLessonsAreOn() {
+    GameData::FindInstance()->wasTutorialInCurrentSession = true;
+    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
+}
+
 // The heroes have come into the room, and the lesson begins.
 void Tutorial::Start() {
     if (enemies.empty()) enemies = EnemiesOfRoom();
@@ -207,10 +223,8 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    // The lessons are under way. A friend online keeps his own progress: he may have finished them long ago.
-    if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
+    NoteThatLessonsAreOn();
     ShutExits();
-    GameData::FindInstance()->wasTutorialInCurrentSession = true;
     Texts::WhenLanguageChanged().Add(*this, [this] {
         if (isActive && !taskDone && Object().IsActive()) UpdatePlayerActionPopupText();
     });
@@ -248,7 +262,7 @@ void Tutorial::GiveAbilities() const {
 void Tutorial::Update() {
     TeachNewPupils();
     const bool isOnlyStamp = isDoneIndicator;
-    if (isOnlyStamp && IsCrossed()) return StampFormerLesson();
+    if (isOnlyStamp && IsCrossed()) return StampFormerLesson(); // and has nothing to teach itself
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     FollowControls();
@@ -335,10 +349,7 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
     if (OnlyClosesWindow()) return "";
-    // An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
-    const bool isAboutDropping = popupText == "Tutorial.Drop";
-    const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
-
+    const bool needsJumpToo = NeedsDownAndJump(popupText);
     std::string button = hero.usesPad ? playerActionIconPad : playerActionIconKeyboard;
     if (needsJumpToo) button += " + #Jump#";
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);
@@ -413,20 +424,26 @@ bool Tutorial::HaveHeroesFoughtAsTaught() const {
     }
 }
 
-// The heroes have to beat the enemies and collect their ink. When they leave it lying, an arrow shows it. The lesson
-// also ends when the ink has dried up.
+// The heroes have to beat the enemies and collect the ink that these drop.
 void Tutorial::WatchInk() {
-    const int ink = GameData::FindInstance()->ink();
-    const bool isLessonBeginning = initialInkValue < 0;
-    if (isLessonBeginning) initialInkValue = ink;
+    NoteInkAtBeginning();
     const bool areEnemiesBeaten = std::ranges::all_of(enemies, IsBeaten);
     if (taskDone || !areEnemiesBeaten) return;
-
-    const bool isCollected = ink > initialInkValue + kInkToBeat;
-    const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
-    if (!isCollected && !hasDriedUp) return ShowWhereInkLies();
+    if (!IsInkGone()) return ShowWhereInkLies();
     TaskDone();
     SetShown(arrow, false);
+}
+
+void Tutorial::NoteInkAtBeginning() {
+    const bool isNoted = initialInkValue >= 0;
+    if (!isNoted) initialInkValue = GameData::FindInstance()->ink();
+}
+
+// Returns whether the heroes have collected the ink, or left it lying until it has dried up.
+bool Tutorial::IsInkGone() const {
+    const bool isCollected = GameData::FindInstance()->ink() > initialInkValue + kInkToBeat;
+    const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
+    return isCollected || hasDriedUp;
 }
 
 // The enemies have dropped ink, and after a while an arrow points at it.

@@ -54,6 +54,17 @@ InputKind PupilsDevice() {
     return InputKind::KeyboardAndMouse;
 }
 
+// Only then the openings of the book's first room are known, and the player sees them shut.
+bool IsFirstPageShown() {
+    return World::FindInstance()->isDoneLoading && !Time::IsPaused();
+}
+
+// A player has only to open the map.
+bool IsMapLessonDone() {
+    const bool isMapTaught = TutorialUI::Progress() == TutorialUI::LinearTutorialStep::Map;
+    return isMapTaught && World::FindInstance()->worldMap->IsShown();
+}
+
 void ReportFinishedLesson() {
     GameData& profile = *GameData::FindInstance();
     SessionData& run = *SessionData::FindInstance();
@@ -187,8 +198,7 @@ void TutorialUI::UpdateTexts() {
 void TutorialUI::UpdateMapLesson() {
     const bool areAllLessonsOver = Progress() == LinearTutorialStep::NumSteps;
     if (IsMapLessonOn()) {
-        const bool isDone = Progress() == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
-        if (isDone) ProccedTutorialAndOpenRoom();
+        if (IsMapLessonDone()) ProccedTutorialAndOpenRoom();
     } else if (areAllLessonsOver) {
         LeaveScreen();
     } else {
@@ -199,10 +209,8 @@ void TutorialUI::UpdateMapLesson() {
 // The heroes are on their way to the book's first page, or have just come there.
 void TutorialUI::BeginMapLessonWhenReady() {
     timeSinceTutorialWasActive += Time::Delta(); // LeaveScreen wants to know it
-    // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
-    const bool hasPageTurned = World::FindInstance()->isDoneLoading && !Time::IsPaused();
     const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
-    if (!isMapLessonNext || !hasPageTurned) return;
+    if (!isMapLessonNext || !IsFirstPageShown()) return;
     if (IsInEpilogue())
         DeactivateStep(); // without a map lesson: the gates in the epilogue's first room are the story's
     else
