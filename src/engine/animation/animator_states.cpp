@@ -109,13 +109,13 @@ void Animator::Run::PlayTo(Playing& playing, double time, Events& passedEvents) 
     playing.isNew = false;
 }
 
-// Adds the events from where a state is up to another time of it. Times count in rounds.
+// Adds the events from where a state is up to another time of it. Times count in rounds: 1.5 is the middle of the
+// second, and a state that loops has its events again in each.
 void Animator::Run::AddPassedEvents(const Playing& playing, double to, Events& passedEvents) {
     const Controller::State& state = *playing.state;
-    double from = playing.time;
-    if (state.events.empty() || to < from) return;
-    if (to - from > 1) from = to - 1; // each event once, however long the step
-    // A state that loops has its events again in each round.
+    if (state.events.empty() || to < playing.time) return;
+    const bool isLongStep = to - playing.time > 1;
+    const double from = isLongStep ? to - 1 : playing.time; // so each event comes once at most
     const double firstRound = state.loop ? std::floor(from) : 0;
     const double lastRound = state.loop ? std::floor(to) : 0;
     for (double round = firstRound; round <= lastRound; ++round) {
@@ -207,11 +207,11 @@ const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end
     return nullptr;
 }
 
-// Begins a transition to a state. Without a fade the state is the current one at once.
-void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double time) {
+// Begins a transition to a state, which plays from `startTime` on. Without a fade it is the current one at once.
+void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double startTime) {
     const bool isInTransition = layer.next.state;
     if (isInTransition) MakeNextCurrent(layer); // the new transition begins there
-    layer.next = {&state, time};
+    layer.next = {&state, startTime};
     layer.transition = {fade};
     if (fade <= 0) MakeNextCurrent(layer);
     // Parts that were added to the figure since are found when a state moves them.
@@ -219,13 +219,15 @@ void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float
         for (const Controller::Track& track : state.tracks) FindIfMissing(size_t(track.property));
 }
 
-// Ends a transition, or cuts it short: then the state that was left fades out in the time that remains.
+// Ends a transition. When that is cut short, the state that was left lingers: it goes on fading out until the
+// transition would have been over.
 void Animator::Run::MakeNextCurrent(LayerRun& layer) {
-    layer.leftState = layer.current.state; // HasPassed still knows it in this frame
-    layer.leftTime = layer.current.time;
     const bool isCutShort = layer.transition.passed < layer.transition.length;
     layer.lingering = isCutShort ? layer.current : Playing();
     layer.lingeringFade = layer.transition;
+
+    layer.leftState = layer.current.state; // HasPassed still knows it in this frame
+    layer.leftTime = layer.current.time;
     layer.current = layer.next;
     layer.next = {};
 }

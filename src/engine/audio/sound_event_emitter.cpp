@@ -83,10 +83,8 @@ void SoundEventEmitter::Update() {
     UpdatePlayedSounds();
     if (!Time::IsPaused()) hasCalledStop = false; // the next pause may stop the sound again
     if (IsHeardWhileObjectIsOn()) {
-        if (!Time::IsPaused())
-            KeepPlaying();
-        else if (IsPlaying())
-            Stop();
+        KeepPlaying(); // does nothing during a pause
+        if (Time::IsPaused() && IsPlaying()) Stop();
     }
     if (!isMusic && instance) instance->volume = userSoundVolume * gameSoundVolume;
 }

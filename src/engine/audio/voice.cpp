@@ -189,12 +189,17 @@ bool Voice::OpenStream() {
         track = {}; // its bundle may have been closed: the next start asks again
         return false;
     }
-    const int64_t start = FrameToStartFrom();
-    stream_->Open(source_, start); // decodes the first samples, which takes a moment
-    int64_t skipped = kFadesInFrom;
-    if (HeardLeader()) skipped = FrameToStartFrom() - start; // the voice that it joins has played on meanwhile
-    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
+    FillSourceFromStream();
     return true;
+}
+
+// Decodes the first samples, which takes a moment. The voice that this one joins plays on meanwhile, so as much is
+// skipped.
+void Voice::FillSourceFromStream() {
+    const int64_t start = FrameToStartFrom();
+    stream_->Open(source_, start);
+    const int64_t skipped = HeardLeader() ? FrameToStartFrom() - start : kFadesInFrom;
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
 }
 
 // Prepares a short sound, which is in memory as a whole. Returns false when it can't be read.
@@ -272,7 +277,8 @@ ALint Voice::SourceState() const {
 // A voice is mute for a frame before it ends or rests, so that nothing clicks.
 void Voice::Advance(float seconds) {
     if (IsToEnd() && wasMute_) return End();
-    if (event_.loop && IsForgotten() && !IsStopping()) Stop(/*fade=*/true);
+    const bool isForgottenLoop = event_.loop && IsForgotten(); // nobody is left who could stop it
+    if (isForgottenLoop && !IsStopping()) Stop(/*fade=*/true);
 
     const bool mustBeginAnew = hasJumped_ || wasMute_;
     if (mustBeginAnew) GiveBackSource(); // a new source goes on from the voice's position

@@ -243,7 +243,7 @@ void PressMouse(const SDL_MouseButtonEvent& event) {
     if (isKnown) Mouse().elements[kElements[event.button - 1]].Push(isDown ? 1 : 0);
 }
 
-// The wheel acts as two buttons, which LetGoOfWheel lets go again.
+// The wheel acts as two buttons, which LetGoOfRestingWheel lets go again.
 void TurnWheel(const SDL_MouseWheelEvent& event) {
     scroll += {event.preciseX, event.preciseY};
     if (event.y == 0) return;
@@ -252,14 +252,14 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     wheelRested = 0;
 }
 
-// A flick turns the wheel by several notches and means one press, so it is held until it has rested for a moment.
-bool IsWheelHeld() {
-    return wheelRested <= kFlick;
-}
-void LetGoOfWheel() {
-    if (!IsWheelHeld()) return;
+// Called in each frame. A flick turns the wheel by several notches and means one press, so that ends only when the
+// wheel has rested for a moment.
+void LetGoOfRestingWheel() {
+    const bool isHeld = wheelRested <= kFlick;
+    if (!isHeld) return;
     wheelRested += Time::UnscaledDelta();
-    if (IsWheelHeld()) return;
+    const bool isStillTurning = wheelRested <= kFlick;
+    if (isStillTurning) return;
     Mouse().Set("Mouse Wheel Up", 0);
     Mouse().Set("Mouse Wheel Down", 0);
 }
@@ -482,7 +482,7 @@ void Input::Stop() {
 
 // Reads all devices, then what the players do with them.
 void Input::BeginFrame() {
-    LetGoOfWheel();
+    LetGoOfRestingWheel();
     ForgetLastFrame();
     for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
 

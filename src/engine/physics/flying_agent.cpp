@@ -13,22 +13,24 @@ constexpr float kTimeToArrive = 0.3f;  // seconds that the rest of the way would
 constexpr float kFramesPerSecond = 60; // for which masses are meant
 }
 
-// May be called in every frame, with a destination that moves. A way around walls is searched for at once only when
-// that is new or has jumped. Until the next search the old way just ends at the new place.
+// Sends the flyer to a place, or as near as it can get. May be called in every frame, with a place that moves.
 void FlyingAgent::SetDestination(Vec2 destination) {
     const bool isKnown = hasGoal_ && destination == destination_;
     if (isKnown) return;
     destination_ = destination;
     const Ref<FlightMap> map = FlightMap::Current();
-    const Vec2 newGoal = map ? map->NearestReachable(Position(), destination) : destination;
-    const bool hasJumped = (newGoal - goal_).Length() > kMoved;
-    goal_ = newGoal;
+    SetGoal(map ? map->NearestReachable(Position(), destination) : destination);
     const bool isReachable = goal_ == destination;
-    if (!isReachable && !closestIfUnreachable) return Stop();
+    if (!isReachable && !closestIfUnreachable) Stop();
+}
 
-    const bool needsNewWay = !hasGoal_ || hasJumped;
+// A way around walls is searched for at once only when the goal is new or has jumped. Until the next search the old way
+// just ends at the new goal.
+void FlyingAgent::SetGoal(Vec2 goal) {
+    const bool needsNewWay = !hasGoal_ || (goal - goal_).Length() > kMoved;
     if (needsNewWay) untilNextLook_ = 0;
-    if (!way_.empty()) way_.back() = goal_;
+    if (!way_.empty()) way_.back() = goal;
+    goal_ = goal;
     hasGoal_ = true;
 }
 

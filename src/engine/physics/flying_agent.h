@@ -80,6 +80,7 @@ protected:
     float acceleration = 0; // ramps from 0 to 1 while it speeds up
 
 private:
+    void SetGoal(Vec2 goal);
     void FindWay();
     void SkipSeenCorners();
     void TurnToward(Vec2 point, float seconds);

@@ -240,7 +240,8 @@ private:
     Hit FirstHit(const Body& body, Vec2 way);
     Hit NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar);
     void ListObstacles(const Flight& flight);
-    Obstacle FindOrAddObstacle(const Flight& flight, Collider& other);
+    void AddLongOutlines(const Flight& flight, const Box& nearWay);
+    void AddObstacle(const Flight& flight, Collider& other);
     static Obstacle SeenFromStart(const Flight& flight, Collider& other);
     void AddFaces(const Proxy& proxy, const Box& nearWay);
     static void MeetWhole(Flight& flight, const Obstacle& obstacle);
@@ -259,6 +260,7 @@ private:
     void FindPartners(const Collider& collider, std::vector<Collider*>& partners);
     static bool IsFlightStillNear(const Collider& a, const Collider& b);
     void BeginPair(Collider& a, Collider& b);
+    static void TellSecondOfPair(Collider& a, Collider& b);
     void TellParted(Collider& collider, const Ref<Collider>& other);
     void EndPair(Collider& a, Collider& b);
     void EndPairs(Collider& collider, Partners partners);
