@@ -31,6 +31,15 @@ Curve::Key Moved(Curve::Key key, float parts) {
     key.part += parts;
     return key;
 }
+
+// For a clip that goes round, in which the last key is the same moment as the first: only that stays, and is reached
+// in the way in which the last one was.
+void JoinEnds(std::vector<Curve::Key>& keys) {
+    keys.front().ease = keys.back().ease;
+    keys.pop_back();
+}
+
+constexpr float kBeforeClip = -1; // earlier than any part of it
 }
 
 // In a clip that loops, the curve goes round, unless its first and last value differ: then it jumps back.
@@ -39,12 +48,9 @@ Curve::Curve(std::vector<Key> keys, bool loop) {
     const bool spansClip = keys.size() > 1 && keys.front().part == 0 && keys.back().part == 1;
     const bool jumpsBack = spansClip && keys.front().value != keys.back().value;
     const bool goesRound = loop && !jumpsBack;
-    if (goesRound && spansClip) { // the first and the last key are the same moment
-        keys.front().ease = keys.back().ease;
-        keys.pop_back();
-    }
+    if (goesRound && spansClip) JoinEnds(keys);
     if (keys.size() == 1)
-        AddRest(-1, keys.front().value);
+        AddRest(kBeforeClip, keys.front().value);
     else if (goesRound)
         AddRound(keys);
     else
@@ -57,7 +63,7 @@ void Curve::AddOpen(const std::vector<Key>& keys) {
     withNeighbours.insert(withNeighbours.begin(), keys.front());
     withNeighbours.push_back(keys.back());
 
-    AddRest(-1, keys.front().value);
+    AddRest(kBeforeClip, keys.front().value);
     AddPieces(withNeighbours);
     AddRest(keys.back().part, keys.back().value);
 }

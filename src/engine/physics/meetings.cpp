@@ -185,7 +185,7 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
     toCheck_.push_back(&collider);
 }
 
-// Lists the trigger pairs that end and begin with this step, in `parted_` and `entered_`, and only then tells of them.
+// Finds the trigger pairs that end and begin with this step, and only then tells of them.
 void PhysicsWorld::CheckPairs() {
     for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
@@ -193,8 +193,12 @@ void PhysicsWorld::CheckPairs() {
         NoteChangedPairs(*collider);
     }
     toCheck_.clear();
+    ChangeNotedPairs();
+}
 
-    // Whoever is told may destroy colliders and end or begin pairs, so each one is looked at again when its turn comes.
+// Ends the pairs that NoteChangedPairs has noted as parted, and then begins the new ones. Whoever is told of one may
+// destroy colliders and end or begin others, so each is looked at again when its turn comes.
+void PhysicsWorld::ChangeNotedPairs() {
     for (const auto& [a, b] : parted_) {
         const bool isPair = a && b && Has(StateOf(*a).touching, *b);
         if (isPair) EndPair(*a, *b);

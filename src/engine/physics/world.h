@@ -256,6 +256,7 @@ private:
     static bool MayPair(const Collider& a, const Collider& b);
     void CheckPairsLater(Collider& collider);
     void CheckPairs();
+    void ChangeNotedPairs();
     void NoteChangedPairs(Collider& collider);
     void FindPartners(const Collider& collider, std::vector<Collider*>& partners);
     static bool IsFlightStillNear(const Collider& a, const Collider& b);
