@@ -193,18 +193,20 @@ float Animator::Run::Read(const Property& property, const Moved& part) {
     return 0;
 }
 
-// Gives what a property moves this value: a place, a turn, a size, a switch or a field of a component.
+// Gives what a property moves this value. The object must exist, while a component may have been destroyed.
 void Animator::Run::Write(size_t index, float value) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
-    if (IsInComponent(property.kind)) {
-        const bool wasDestroyed = !part.component;
-        if (!wasDestroyed) WriteInComponent(property, part, value);
-        return;
-    }
-    SceneObject& object = *part.object; // whoever writes has seen that it exists
+    if (!IsInComponent(property.kind))
+        WriteInObject(property.kind, *part.object, value);
+    else if (part.component)
+        WriteInComponent(property, part, value);
+}
+
+// Places, turns or sizes an object, or switches it on or off.
+void Animator::Run::WriteInObject(PropertyKind kind, SceneObject& object, float value) {
     const Vec3 position = object.LocalPosition(), scale = object.LocalScale();
-    switch (property.kind) {
+    switch (kind) {
     case PropertyKind::MoveX: return object.SetLocalPosition({value, position.y, position.z});
     case PropertyKind::MoveY: return object.SetLocalPosition({position.x, value, position.z});
     case PropertyKind::MoveZ: return object.SetLocalPosition({position.x, position.y, value});
@@ -212,9 +214,7 @@ void Animator::Run::Write(size_t index, float value) {
     case PropertyKind::ScaleX: return object.SetLocalScale({value, scale.y, scale.z});
     case PropertyKind::ScaleY: return object.SetLocalScale({scale.x, value, scale.z});
     case PropertyKind::Show: return object.SetActive(IsOn(value));
-    case PropertyKind::Enabled:
-    case PropertyKind::Number:
-    case PropertyKind::Value: return; // these are in a component
+    default: return; // the others are in a component
     }
 }
 
@@ -222,7 +222,7 @@ void Animator::Run::WriteInComponent(const Property& property, Moved& part, floa
     switch (property.kind) {
     case PropertyKind::Enabled: return part.component->SetEnabled(IsOn(value));
     case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
-    default: return ShowValue(part, int(value)); // the number of one of the controller's `values`
+    default: return ShowValue(part, int(value)); // a picture or text, by its number in the controller's `values`
     }
 }
 

@@ -133,6 +133,7 @@ private:
     static float Read(const Property& property, const Moved& part);
     void ShowValue(Moved& part, int value) const;
     void Write(size_t index, float value);
+    static void WriteInObject(PropertyKind kind, SceneObject& object, float value);
     void WriteInComponent(const Property& property, Moved& part, float value) const;
     void Restore(size_t index);
     void Apply(size_t index, bool isUnseen);

@@ -42,15 +42,16 @@ struct Variants {
     int first, count;
 };
 
-// Returns the variants from which to choose. A parameter may split them into groups, of which its value picks one.
+// Returns the variants from which to choose. A parameter may split them into equal groups, of which its value picks
+// one, and the next parameter may split that again.
 Variants VariantsFor(const SoundEvent& event, std::span<const float> values) {
     Variants variants{0, int(event.lengths.size())};
     for (size_t i = 0; i < values.size(); ++i) {
         const SoundParameter& parameter = event.parameters[i];
         if (parameter.groups < 2) continue;
         const int group = std::min(int(Share(parameter, values[i]) * float(parameter.groups)), parameter.groups - 1);
-        variants.count = std::max(1, variants.count / parameter.groups);
-        variants.first += variants.count * group;
+        const int groupSize = std::max(1, variants.count / parameter.groups);
+        variants = {variants.first + groupSize * group, groupSize};
     }
     return variants;
 }
@@ -295,13 +296,12 @@ void Voice::PlayForFrame(float seconds) {
     if (variant_ == kNotChosen) ChooseVariant();
     const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
     if (!isRead && !IsStopping()) return; // it begins a little later, but whole
-    const bool canBeHeard = isRead && OpenSource();
-    if (!canBeHeard) return End();
+    if (!isRead || !OpenSource()) return End();
 
     if (IsStopping()) fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
     if (follows) place = follows->Position();
     SetLoudnessPitchAndSide();
-    wasMute_ = paused || fadeLeft_ == 0; // for the next `Advance`
+    wasMute_ = paused || fadeLeft_ == 0; // so the next `Advance` may end it or let it rest without a click
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);
 }
 

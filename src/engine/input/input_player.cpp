@@ -191,6 +191,12 @@ std::string_view WithoutSide(std::string_view element, ControllerType type) {
     return namesSide ? element.substr(0, element.size() - 2) : element;
 }
 
+AxisKind AxisKindOf(ControllerType type, int elementId, bool isOneSide) {
+    if (isOneSide) return AxisKind::Split;
+    const bool isAxis = elementId < AxisCount(type); // a device's axes come before its buttons
+    return isAxis ? AxisKind::Normal : AxisKind::None;
+}
+
 // Gives an action its standard buttons back, without those that are needed elsewhere.
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
@@ -236,14 +242,11 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
     const bool namesPole = text.size() > 1 && (text[0] == '-' || text[0] == '+');
     if (namesPole) map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
     map.element = namesPole ? text.substr(1) : text;
-    const std::string_view name = WithoutSide(map.element, type);
-    map.elementId = FindElement(type, name);
+    const std::string_view wholeElement = WithoutSide(map.element, type);
+    map.elementId = FindElement(type, wholeElement);
     if (map.elementId < 0) return false;
 
-    const bool isAxis = map.elementId < AxisCount(type);
-    const bool namesSide = name != map.element;
-    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
-    if (namesSide) map.axisKind = AxisKind::Split;
+    map.axisKind = AxisKindOf(type, map.elementId, /*isOneSide=*/wholeElement != map.element);
     if (type == ControllerType::Keyboard) map.keyName = PrintedOnKey(map);
     return true;
 }

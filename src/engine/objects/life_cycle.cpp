@@ -6,6 +6,8 @@
 #include "engine/scratch.h"
 #include "engine/time.h"
 
+#include <array>
+
 namespace {
 bool Exists(const Thing& thing) {
     return things::Exists(thing.Slot(), thing.Generation());
@@ -149,8 +151,7 @@ void LifeCycle::FollowSwitches(SceneObject& object) {
     } else if (runningDeactivations > 0) {
         postponed.emplace_back(object);
     } else {
-        SceneObject* root = &object;
-        Activate({&root, 1});
+        Activate(std::array{&object});
     }
 }
 

@@ -265,9 +265,11 @@ const Placement& SceneObject::World() const {
     return world_;
 }
 
-// Forgets the placement of an object and of all below it. Where it isn't known, none below is known either.
+// Forgets where an object and all below it are in the world, until somebody asks. Those that the physics watches are
+// listed for it. It asks for their placement whenever it takes the list, so that it misses no move.
 void SceneObject::Moved() {
-    if (!worldKnown_) return;
+    const bool isForgotten = !worldKnown_; // then that of all below it is, too
+    if (isForgotten) return;
     worldKnown_ = false;
     if (watchesMoves_ && !hasMoved_) {
         hasMoved_ = true;

@@ -277,6 +277,15 @@ void FlightMap::PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<
     corners.push_back(way.back());
 }
 
+// Calls `visit(neighbour, costOfStep)` for each cell to which a flyer gets from this one in one step.
+template <class Visit> void FlightMap::VisitNeighbours(int cell, const Visit& visit) const {
+    for (int up = -1; up <= 1; ++up)
+        for (int right = -1; right <= 1; ++right) {
+            const bool isDiagonal = right != 0 && up != 0;
+            if (MayStep(cell, right, up)) visit(cell + up * width_ + right, isDiagonal ? kDiagonal : kStraight);
+        }
+}
+
 // Finds the shortest way (with A*). The result has for each cell on it the one that follows, and is valid until the
 // next call. The search runs from the end back to the start, so that the way comes out in flying order.
 const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
@@ -290,15 +299,11 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
         const float costToEnd = search.costs[size_t(cell)];
         const bool isOutdated = wholeCost > costToEnd + EstimateCost(cell, start);
         if (isOutdated) continue; // a shorter way to it was found meanwhile
-        for (int up = -1; up <= 1; ++up)
-            for (int right = -1; right <= 1; ++right) {
-                if (!MayStep(cell, right, up)) continue;
-                const int neighbour = cell + up * width_ + right;
-                const bool isDiagonal = right != 0 && up != 0;
-                const float cost = costToEnd + (isDiagonal ? kDiagonal : kStraight);
-                const bool isShorter = cost < search.costs[size_t(neighbour)];
-                if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
-            }
+        VisitNeighbours(cell, [&](int neighbour, float costOfStep) {
+            const float cost = costToEnd + costOfStep;
+            const bool isShorter = cost < search.costs[size_t(neighbour)];
+            if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
+        });
     }
     return search.nextCells;
 }

@@ -37,6 +37,7 @@ private:
     void BlockNear(Vec2 a, Vec2 b);
     void NumberRegions(const std::vector<Shape>& walls);
     void FillRegion(int start, int region);
+    template <class Visit> void VisitNeighbours(int cell, const Visit& visit) const;
     const std::vector<int>& FindNextCells(int start, int end) const;
     void PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const;
     float EstimateCost(int from, int to) const;
@@ -85,6 +86,7 @@ private:
     void SkipSeenCorners();
     void TurnToward(Vec2 point, float seconds);
     void RestAtGoal();
+    Vec2 PushToNextCorner() const;
     void Accelerate(float seconds);
     void AvoidWalls(const FlightMap& map, float seconds);
     Vec2 destination_; // as it was asked for
