@@ -259,20 +259,21 @@ void Animator::Run::Pose() {
     for (const LayerRun& layer : layers)
         if (layer.current.state) BlendLayer(layer);
 
-    const bool isUnseen = !owner.posesUnseen && !IsNearPicture();
+    const bool sparesLooks = !owner.posesUnseen && !IsNearPicture();
     // A part that is switched on or off here may switch this animator off in turn: then the rest stays as it is.
-    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, isUnseen);
+    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, sparesLooks);
 }
 
-// Gives a property what the layers want for it, or puts it back when they want nothing any more.
-void Animator::Run::Apply(size_t index, bool isUnseen) {
+// Gives a property what the layers want for it, or puts it back when they want nothing any more. `sparesLooks` leaves
+// out what only the eye would miss.
+void Animator::Run::Apply(size_t index, bool sparesLooks) {
     Moved& part = moved[index];
     const std::optional<float> wanted = part.object ? part.wanted : std::nullopt;
     part.wanted.reset(); // the next pose begins from nothing
     if (wanted) {
         part.isChanged = true;
-        const bool isSpared = isUnseen && IsOnlySeen(controller->properties[index]);
-        if (!isSpared) Write(index, *wanted);
+        const bool isLeftOut = sparesLooks && IsOnlySeen(controller->properties[index]);
+        if (!isLeftOut) Write(index, *wanted);
     } else if (part.isChanged) {
         Restore(index);
     }
@@ -310,8 +311,8 @@ void Animator::Run::AddToLayer(const Playing& playing, float share) {
     }
 }
 
-// Where the states of a layer that move a part have less than the whole share, the layers below show through, or how
-// the part is placed. Called for each of these states, but only the first call finds something to do.
+// Lays what a layer wants for a part over what the layers below want, which show through where the layer's states have
+// less than the whole share. A part that several of these states move is done at the first call.
 void Animator::Run::LayOverLowerLayers(size_t index) {
     Moved& part = moved[index];
     const bool isDone = part.layerWeight == 0;

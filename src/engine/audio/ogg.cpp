@@ -26,7 +26,8 @@ static int SeekIn(void* source, ogg_int64_t offset, int origin) {
     return 0;
 }
 
-// Opens a piece of sound that lies in memory. A damaged one stays without a length.
+// Opens a piece of sound that lies in memory. A damaged one stays without a length. The decoder keeps the address of
+// `source_`, so a reader can't be moved.
 OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
     ov_callbacks calls{};
     calls.read_func = [](void* to, size_t size, size_t count, void* source) {
@@ -39,7 +40,7 @@ OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_u
         file_ = nullptr;
         return;
     }
-    constexpr int kWhole = -1;
+    constexpr int kWhole = -1; // and not one of the pieces of which such a file may consist
     channels = ov_info(file_.get(), kWhole)->channels;
     length = std::max<int64_t>(0, ov_pcm_total(file_.get(), kWhole));
 }

@@ -277,6 +277,18 @@ void MarkUsed(Controller& controller) {
     for (const auto& player : players) player->MarkUsed(controller);
 }
 
+// A finger that is down has moved or was lifted.
+void UpdateTouch(Touch& touch, Vec2 position, bool isLifted) {
+    touch.position = position;
+    touch.ended = isLifted;
+    if (isLifted) PressPointer(/*isDown=*/false);
+}
+
+void BeginTouch(SDL_FingerID finger, Vec2 position) {
+    touches.push_back({.finger = finger, .position = position, .start = position, .began = true});
+    PressPointer(/*isDown=*/true);
+}
+
 // A finger came down, moved or was lifted. All fingers together also act as one pointer: it is where the last of them
 // has moved, and the first that is lifted lets go of it.
 void FollowFinger(const SDL_TouchFingerEvent& event) {
@@ -284,14 +296,10 @@ void FollowFinger(const SDL_TouchFingerEvent& event) {
     const auto touch = std::ranges::find_if(
         touches, [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
     const bool isKnown = touch != touches.end();
-    if (isKnown) {
-        touch->position = position;
-        touch->ended = event.type == SDL_FINGERUP;
-        if (touch->ended) PressPointer(false);
-    } else if (event.type == SDL_FINGERDOWN) {
-        touches.push_back({.finger = event.fingerId, .position = position, .start = position, .began = true});
-        PressPointer(true);
-    }
+    if (isKnown)
+        UpdateTouch(*touch, position, /*isLifted=*/event.type == SDL_FINGERUP);
+    else if (event.type == SDL_FINGERDOWN)
+        BeginTouch(event.fingerId, position);
     MovePointer(position);
     MarkUsed(Input::TouchControls()); // also where nothing is to be pushed
 }

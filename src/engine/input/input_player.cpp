@@ -423,14 +423,14 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     return true;
 }
 
-// Called before a change of a pad's buttons. While somebody plays alone, the pad in his hands may be that of a friend,
-// who joins later and then gets the buttons that were set with it: see TakeButtonsOf.
+// Called before a change of a pad's buttons. While one player has all devices, the pad in his hands may be that of a
+// friend, who joins later and then gets the buttons that were set with it: see TakeButtonsOf.
 void InputPlayer::NotePadChange(const ElementMap& chosen) {
-    const bool playsAlone = std::ranges::all_of(
+    const bool hasAllDevices = std::ranges::all_of(
         Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
-    if (!playsAlone) return;
+    if (!hasAllDevices) return;
     const bool isFirstChange = padChanges_.empty();
-    if (isFirstChange) buttonsBefore_ = PadButtons(); // which this player gets back when the friend takes his pad
+    if (isFirstChange) buttonsBefore_ = PadButtons(); // which he gets back then
     padChanges_.push_back({LastActive(ControllerType::Joystick), chosen});
 }
 
