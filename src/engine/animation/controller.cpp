@@ -87,7 +87,7 @@ void Curve::AddPieces(const std::vector<Key>& keys) {
     }
 }
 
-// Adds the curve between two keys, as a polynomial of the part of the way. Slopes are in value per length of the clip.
+// Adds the curve between two keys. Slopes are in value per length of the clip.
 void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slopeTo) {
     const float length = to.part - from.part, change = to.value - from.value;
     if (length <= 0) return;
@@ -95,22 +95,25 @@ void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slop
     switch (to.ease) {
     case Ease::Stepped: break; // it keeps the value until the next key
     case Ease::Steady: piece.linear = change; break;
-    case Ease::Overshoot: {
-        constexpr double kTenthTooFar = 1.70158; // then back
-        piece.linear = float(kTenthTooFar + 3) * change;
-        piece.square = -float(2 * kTenthTooFar + 3) * change;
-        piece.cubic = float(kTenthTooFar + 1) * change;
-        break;
-    }
-    case Ease::Eased: {
-        const float start = slopeFrom * length, end = slopeTo * length;
-        piece.linear = start;
-        piece.square = 3 * change - 2 * start - end;
-        piece.cubic = start + end - 2 * change;
-        break;
-    }
+    case Ease::Overshoot: piece.Overshoot(change); break;
+    case Ease::Eased: piece.Flow(change, slopeFrom * length, slopeTo * length); break;
     }
     pieces_.push_back(piece);
+}
+
+// The value goes a tenth of its change too far, and comes back to rest.
+void Curve::Piece::Overshoot(float change) {
+    constexpr double kTenthTooFar = 1.70158;
+    linear = float(kTenthTooFar + 3) * change;
+    square = -float(2 * kTenthTooFar + 3) * change;
+    cubic = float(kTenthTooFar + 1) * change;
+}
+
+// The value changes as steeply as given at the start and at the end of the piece.
+void Curve::Piece::Flow(float change, float slopeAtStart, float slopeAtEnd) {
+    linear = slopeAtStart;
+    square = 3 * change - 2 * slopeAtStart - slopeAtEnd;
+    cubic = slopeAtStart + slopeAtEnd - 2 * change;
 }
 
 void Curve::AddRest(float from, float value) {

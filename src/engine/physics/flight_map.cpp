@@ -247,7 +247,7 @@ bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
 // Fills in the corners of the shortest way, the target last. Returns false when there is none.
 bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const {
     corners.clear();
-    const bool hasMap = !regions_.empty();
+    const bool hasMap = !regions_.empty(); // without an outline of the room there is none, and no wall to fly around
     if (!hasMap || IsClear(from, target)) {
         corners.push_back(target);
         return true;
@@ -256,14 +256,19 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     const bool isReachable = start != kNoCell && end != kNoCell && regions_[size_t(end)] == regions_[size_t(start)];
     if (!isReachable) return false;
 
-    Scratch<Vec2> points; // from cell to cell
-    const std::vector<int>& nextCells = FindNextCells(start, end);
-    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)])
-        points.push_back(CenterOf(cell));
+    Scratch<Vec2> points;
+    AddCellsBetween(start, end, points);
     points.push_back(target);
     const bool isAtWall = start != CellAt(from); // there no line is clear, so the way begins in the nearest free cell
     PullTight(isAtWall ? CenterOf(start) : from, points, corners);
     return true;
+}
+
+// Adds the middles of the cells on the shortest way between two.
+void FlightMap::AddCellsBetween(int start, int end, std::vector<Vec2>& points) const {
+    const std::vector<int>& nextCells = FindNextCells(start, end);
+    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)])
+        points.push_back(CenterOf(cell));
 }
 
 // Adds the corners of a way, and its end. A point is a corner only if the next one can't be seen from the last corner.

@@ -37,6 +37,7 @@ private:
     void BlockNear(Vec2 a, Vec2 b);
     void NumberRegions(const std::vector<Shape>& walls);
     void FillRegion(int start, int region);
+    void AddCellsBetween(int start, int end, std::vector<Vec2>& points) const;
     template <class Visit> void VisitNeighbours(int cell, const Visit& visit) const;
     const std::vector<int>& FindNextCells(int start, int end) const;
     void PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const;

@@ -224,6 +224,7 @@ private:
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
+    static void BeginMoveTo(Body& body, float seconds);
     static void EndMoveTo(Body& body);
     static void MoveObject(Body& body);
     void FindNewContacts();
