@@ -239,9 +239,8 @@ void Animator::Run::Restore(size_t index) {
     Moved& part = moved[index];
     part.isChanged = false;
     part.shownValue.reset();
-    if (!part.object) return;
     const bool isOwnSwitch = property.kind == PropertyKind::Show && part.object == &owner.Object();
-    if (isOwnSwitch) return; // an object that switched itself off stays off
+    if (!part.object || isOwnSwitch) return; // an object that switched itself off stays off
     if (property.kind != PropertyKind::Value)
         Write(index, owner.placed[index]);
     else if (part.component)

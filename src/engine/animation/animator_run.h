@@ -119,6 +119,7 @@ private:
                  Events& passedEvents);
     static void PlayTo(Playing& playing, double time, Events& passedEvents);
     static void AddPassedEvents(const Playing& playing, double to, Events& passedEvents);
+    bool IsOpen(const Controller::Way& way, double end) const;
     const Controller::Way* FindWay(const Playing& playing, double end, const Controller::Layer& plan) const;
     static void MakeNextCurrent(LayerRun& layer);
     void TellListeners(const std::string& text) const;

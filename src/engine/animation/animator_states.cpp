@@ -189,21 +189,23 @@ void Animator::Run::TakeWay(const Controller::Way& way, LayerRun& layer, const C
     PlayTo(entered, TimeAfter(entered, rest), passedEvents);
 }
 
-// Returns the first transition whose conditions are met and whose moment in the state has come by `end`.
+// Returns whether a transition can be taken from a state that plays up to `end`.
+bool Animator::Run::IsOpen(const Controller::Way& way, double end) const {
+    const bool hasMomentCome = end >= double(way.after);
+    return hasMomentCome && std::ranges::all_of(way.conditions, [&](const Controller::Condition& condition) {
+               return Holds(condition, parameters[size_t(condition.parameter)].Now());
+           });
+}
+
+// Returns the first open transition: of those that lead on from any state, or else of the state's own.
 const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end, const Controller::Layer& plan) const {
-    auto isMet = [&](const Controller::Condition& condition) {
-        return Holds(condition, parameters[size_t(condition.parameter)].Now());
-    };
-    auto isOpen = [&](const Controller::Way& way) {
-        return end >= double(way.after) && std::ranges::all_of(way.conditions, isMet);
-    };
     for (const Controller::Way& way : plan.any) {
-        // Only a trigger leads from a state to itself: any other condition would begin it anew in every step.
-        const bool leadsElsewhere = &plan.states[size_t(way.to)] != playing.state;
-        if ((leadsElsewhere || way.usesTrigger) && isOpen(way)) return &way;
+        const bool leadsToItself = &plan.states[size_t(way.to)] == playing.state;
+        if (leadsToItself && !way.usesTrigger) continue; // it would begin anew in every step
+        if (IsOpen(way, end)) return &way;
     }
     for (const Controller::Way& way : playing.state->ways)
-        if (isOpen(way)) return &way;
+        if (IsOpen(way, end)) return &way;
     return nullptr;
 }
 
