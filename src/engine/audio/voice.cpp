@@ -160,7 +160,8 @@ void Voice::ChooseVariant() {
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
-// Makes sure that the voice can be heard, from its position on. Returns false when there is nothing to hear.
+// Makes sure that the voice can be heard, from its position on. Returns false when there is nothing to hear: then the
+// caller must `End` it, which also gives back a source that was made in vain.
 bool Voice::OpenSource() {
     if (source_) return true;
     const bool isBehindEnd = position_ >= Length();
@@ -207,7 +208,7 @@ void Voice::FillSourceFromStream() {
 bool Voice::OpenSamples() {
     const ALuint buffer = event_.Load(variant_);
     int64_t start = FrameToStartFrom();
-    if (event_.loop) start = std::max(start, kFadesInFrom);
+    if (event_.loop) start = std::max(start, kFadesInFrom); // else it would tick
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
     alSourcei(source_, AL_SAMPLE_OFFSET, ALint(start));
