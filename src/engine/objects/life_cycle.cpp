@@ -173,8 +173,8 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
 
     SortForSteps(components);
     for (Component* component : components) {
-        const bool isStillActive =
-            Exists(*component) && component->object_->active_; // an earlier one may have ended it
+        // An earlier one may have switched it off or destroyed it.
+        const bool isStillActive = Exists(*component) && component->object_->active_;
         if (isStillActive) SwitchOn(*component);
     }
 }
