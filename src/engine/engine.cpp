@@ -96,7 +96,24 @@ static void TakeWorkersResults() {
         Workers::Finish();
 }
 
-// All comes twice: what a destroyed thing leaves behind starts before it is seen, and may want to go again.
+// Brings in what the players, the other device and the workers have done since the last frame.
+static void TakeNews() {
+    Input::BeginFrame();
+    Network::Deliver();
+    TakeWorkersResults();
+}
+
+// Lets all components act, and moves the figures between their two updates, so that `LateUpdate` may change a pose.
+static void UpdateScenes() {
+    StartNewAndRunPass(ClassInfo::kUpdate);
+    Routines::Resume(Wait::NextFrame);
+    LifeCycle::RunStarts(); // a start may decide how an animation begins
+    Animators::Advance();
+    StartNewAndRunPass(ClassInfo::kLateUpdate);
+}
+
+// The last step of a destroyed thing may leave others behind. These must have started before they are seen, and may
+// destroy themselves as they start: so both come twice.
 static void StartAndDestroyBeforePicture() {
     for (int i = 0; i < 2; ++i) {
         LifeCycle::RunStarts();
@@ -107,21 +124,13 @@ static void StartAndDestroyBeforePicture() {
 // Everything that happens in a frame, in its order.
 void Engine::Frame(float seconds) {
     const int fixedSteps = Time::BeginFrame(seconds);
-    Input::BeginFrame();
-    Network::Deliver();
-    TakeWorkersResults();
-
+    TakeNews();
     for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
-
     Scenes::PlaceFinishedLoads();
-    StartNewAndRunPass(ClassInfo::kUpdate);
-    Routines::Resume(Wait::NextFrame);
-    LifeCycle::RunStarts(); // a start may decide how an animation begins
-    Animators::Advance();
-    StartNewAndRunPass(ClassInfo::kLateUpdate);
-    StartAndDestroyBeforePicture();
+    UpdateScenes();
 
-    Animators::ShowNew();
+    StartAndDestroyBeforePicture();
+    Animators::ShowNew(); // whoever came to life since they were advanced
     Sound::Update();
     Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);

@@ -51,7 +51,8 @@ Animator::~Animator() {
     if (run_ && run_->activity != Run::Activity::Off) Animators::Leave(*this);
 }
 
-// Returns what the animator is doing. Game code may set another `controller` at any time: then a new run begins here.
+// Returns what the animator is doing. Game code may set another `controller` at any time, and nobody tells the
+// animator: so whoever asks next, even for a state, begins a new run here.
 Animator::Run& Animator::RunOfController() const {
     const bool hasNewController = !run_ || run_->controller != controller.Get();
     if (hasNewController) Run::Replace(const_cast<Animator&>(*this));
@@ -64,11 +65,15 @@ void Animator::Run::Replace(Animator& animator) {
     animator.run_ = std::make_shared<Run>(animator, animator.controller.Get());
     if (!old) return;
     if (old->IsLive()) old->RestoreAll(); // first, because the new run notes how the parts are placed
-    Run& run = *animator.run_;
-    run.activity = old->activity;
-    run.awaitsPose = old->IsLive();
-    if (run.activity != Activity::Off) run.FindParts();
-    old->activity = Activity::Off; // `Pose`, which may have led here, stops at that
+    animator.run_->BeginAs(old->activity);
+    old->activity = Activity::Off; // if the old run is just moving its parts, it stops doing so
+}
+
+// For a run that begins while its animator is live or frozen already.
+void Animator::Run::BeginAs(Activity activityOfAnimator) {
+    activity = activityOfAnimator;
+    awaitsPose = IsLive();
+    if (activity != Activity::Off) FindParts();
 }
 
 // The component was switched on, or its object.
@@ -80,11 +85,11 @@ void Animator::GoLive() {
     Animators::Join(*this);
 }
 
-// The component was switched off, which only freezes it, or its whole object.
+// Called when the component or its whole object was switched off. The component alone only freezes the figure.
 void Animator::GoDark() {
     Run& run = RunOfController();
-    const bool isObjectStillOn = Object().IsActive();
-    if (isObjectStillOn)
+    const bool isOnlyComponentOff = Object().IsActive();
+    if (isOnlyComponentOff)
         run.activity = Run::Activity::Frozen;
     else
         run.End();
@@ -93,10 +98,10 @@ void Animator::GoDark() {
 // For an animator whose object was switched on.
 void Animator::Run::Begin() {
     if (!owner.keepState) ToStart();
-    const bool hasParts = !moved.empty(); // from the last time
-    if (!hasParts) {
+    const bool isFirstTime = moved.empty();
+    if (isFirstTime) {
         FindParts();
-        RestoreAll(); // a copy of a living figure stands in the pose that the figure had
+        RestoreAll(); // a copy of a living figure came in the pose that the figure had
     }
     awaitsPose = true;
 }

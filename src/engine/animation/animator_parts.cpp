@@ -15,24 +15,40 @@ bool IsFloats(const ValueType& type) {
     return type.exact == typeid(float) || type.kind == Kind::Vector || type.kind == Kind::Color;
 }
 
-// Reads one number of a field, which may also be a whole number or a switch.
-float ReadNumber(const Field& field, const Component& component, int index) {
-    const ValueType& type = *field.type;
-    const void* value = field.In(&component);
-    if (IsFloats(type)) {
-        const size_t count = type.size / sizeof(float);
-        if (size_t(index) >= count) throw GameError("it has not so many numbers");
-        return static_cast<const float*>(value)[index];
-    }
+// Returns what a field holds, as content writes it.
+std::string FieldAsText(const Field& field, const Component& component) {
     std::string text;
-    type.write(value, text);
+    field.type->write(field.In(&component), text);
+    return text;
+}
+
+// Returns one of the floats of a field, such as the green of a colour.
+float ReadFloat(const Field& field, const Component& component, int index) {
+    const size_t count = field.type->size / sizeof(float);
+    if (size_t(index) >= count) throw GameError("it has not so many numbers");
+    return static_cast<const float*>(field.In(&component))[index];
+}
+
+// Reads a number of a field. Only one that is made of floats has several, and any other may also be a switch.
+float ReadNumber(const Field& field, const Component& component, int index) {
+    if (IsFloats(*field.type)) return ReadFloat(field, component, index);
+    const std::string text = FieldAsText(field, component);
     if (text == "true") return 1;
     if (text == "false") return 0;
     return Json::parse(text).get<float>();
 }
 
-// Sets one number of a field, which ReadNumber has read before: so there is one at `index`. A switch is on from one
-// half on, and a field that holds whole numbers gets the nearest.
+// Gives a field what content would write there.
+void SetField(const Field& field, Component& component, const Json& content) {
+    field.type->read(field.In(&component), content, &noLinks);
+}
+
+// A switch comes as a number, too, which in a fade lies between off and on.
+bool IsOn(float value) {
+    return value >= 0.5f;
+}
+
+// Sets one number of a field. ReadNumber has read it before, so there is one at `index`.
 void WriteNumber(const Field& field, Component& component, int index, float number) {
     const ValueType& type = *field.type;
     void* value = field.In(&component);
@@ -40,9 +56,9 @@ void WriteNumber(const Field& field, Component& component, int index, float numb
     if (IsFloats(type))
         static_cast<float*>(value)[index] = number;
     else if (type.kind == ValueType::Kind::Bool)
-        *static_cast<bool*>(value) = number >= 0.5f;
+        *static_cast<bool*>(value) = IsOn(number);
     else
-        type.read(value, takesFractions ? Json(number) : Json(Round(number)), &noLinks);
+        SetField(field, component, takesFractions ? Json(number) : Json(Round(number)));
 }
 
 // Returns the component that a property names, or, without a name, the first that has its field.
@@ -57,11 +73,6 @@ Ref<Component> FindComponent(const SceneObject& object, const AnimatorController
     for (const Ref<Component>& component : components)
         if (named && component->Class().IsA(*named)) return component;
     return {};
-}
-
-// A switch comes as a number, too, which in a fade lies between off and on.
-bool IsOn(float value) {
-    return value >= 0.5f;
 }
 
 constexpr float kNotYetKnown = std::numeric_limits<float>::quiet_NaN(); // how a part is placed
@@ -99,22 +110,22 @@ Ref<SceneObject> Animator::Run::FindPart(SceneObject& top, std::string_view path
 
 // Finds all that the clips move, and remembers how it is placed.
 void Animator::Run::FindParts() {
-    if (owner.placedFor != owner.controller) {
-        owner.placed.clear(); // they belong to the properties of another controller
-        owner.placedFor = owner.controller;
-    }
+    const bool arePlacesOfOtherController = owner.placedFor != owner.controller;
+    if (arePlacesOfOtherController) owner.placed.clear();
+    owner.placedFor = owner.controller;
     moved.assign(controller ? controller->properties.size() : 0, {});
     owner.placed.resize(moved.size(), kNotYetKnown);
-    for (size_t i = 0; i < moved.size(); ++i) {
-        const std::optional<float> now = Connect(i);
-        if (!now) continue;
-        // A copy of a living figure knows the places from that one, and stands in some pose of it.
-        const bool isPlaceKnown = !std::isnan(owner.placed[i]);
-        if (isPlaceKnown)
-            moved[i].isChanged = true;
-        else
-            owner.placed[i] = *now;
-    }
+    for (size_t i = 0; i < moved.size(); ++i)
+        if (const std::optional<float> now = Connect(i)) RememberPlaced(i, *now);
+}
+
+// A copy of a living figure has `placed` from that figure. What it has now is only a pose, which must be given back.
+void Animator::Run::RememberPlaced(size_t index, float now) {
+    const bool isKnownFromFigure = !std::isnan(owner.placed[index]);
+    if (isKnownFromFigure)
+        moved[index].isChanged = true;
+    else
+        owner.placed[index] = now;
 }
 
 void Animator::Run::FindMissingParts() {
@@ -143,16 +154,15 @@ Animator::Run::Moved Animator::Run::Locate(const Property& property) const {
 }
 
 // Finds what a property moves, and returns the number that it has now; nothing when it is missing or can't be read.
-// A picture or text goes to `placedText` instead, and counts as 0.
 std::optional<float> Animator::Run::Connect(size_t index) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
     part = Locate(property);
     if (!part.object) return {};
     try {
-        if (property.kind != PropertyKind::Value) return Read(property, part);
-        part.field->type->write(part.field->In(part.component.Get()), part.placedText);
-        return 0;
+        const bool isPictureOrText = property.kind == PropertyKind::Value; // its number is always 0
+        if (isPictureOrText) part.placedText = FieldAsText(*part.field, *part.component);
+        return Read(property, part);
     } catch (const std::exception& error) {
         part = {}; // so nothing will try to set it
         ReportUnreadable(property, error.what());
@@ -183,18 +193,20 @@ float Animator::Run::Read(const Property& property, const Moved& part) {
     return 0;
 }
 
-// Gives what a property moves this value: a place, a turn, a size, a switch or a field of a component.
+// Gives what a property moves this value. The object must exist, while a component may have been destroyed.
 void Animator::Run::Write(size_t index, float value) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
-    if (IsInComponent(property.kind)) {
-        const bool wasDestroyed = !part.component;
-        if (!wasDestroyed) WriteInComponent(property, part, value);
-        return;
-    }
-    SceneObject& object = *part.object; // whoever writes has seen that it exists
+    if (!IsInComponent(property.kind))
+        WriteInObject(property.kind, *part.object, value);
+    else if (part.component)
+        WriteInComponent(property, part, value);
+}
+
+// Places, turns or sizes an object, or switches it on or off.
+void Animator::Run::WriteInObject(PropertyKind kind, SceneObject& object, float value) {
     const Vec3 position = object.LocalPosition(), scale = object.LocalScale();
-    switch (property.kind) {
+    switch (kind) {
     case PropertyKind::MoveX: return object.SetLocalPosition({value, position.y, position.z});
     case PropertyKind::MoveY: return object.SetLocalPosition({position.x, value, position.z});
     case PropertyKind::MoveZ: return object.SetLocalPosition({position.x, position.y, value});
@@ -202,9 +214,7 @@ void Animator::Run::Write(size_t index, float value) {
     case PropertyKind::ScaleX: return object.SetLocalScale({value, scale.y, scale.z});
     case PropertyKind::ScaleY: return object.SetLocalScale({scale.x, value, scale.z});
     case PropertyKind::Show: return object.SetActive(IsOn(value));
-    case PropertyKind::Enabled:
-    case PropertyKind::Number:
-    case PropertyKind::Value: return; // these are in a component
+    default: return; // the others are in a component
     }
 }
 
@@ -212,7 +222,7 @@ void Animator::Run::WriteInComponent(const Property& property, Moved& part, floa
     switch (property.kind) {
     case PropertyKind::Enabled: return part.component->SetEnabled(IsOn(value));
     case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
-    default: return ShowValue(part, int(value)); // the number of one of the controller's `values`
+    default: return ShowValue(part, int(value)); // a picture or text, by its number in the controller's `values`
     }
 }
 
@@ -220,7 +230,7 @@ void Animator::Run::WriteInComponent(const Property& property, Moved& part, floa
 void Animator::Run::ShowValue(Moved& part, int value) const {
     if (part.shownValue == value) return;
     part.shownValue = value;
-    part.field->type->read(part.field->In(part.component.Get()), controller->values[size_t(value)], &noLinks);
+    SetField(*part.field, *part.component, controller->values[size_t(value)]);
 }
 
 // Puts a property back to how content has placed it.
@@ -229,13 +239,12 @@ void Animator::Run::Restore(size_t index) {
     Moved& part = moved[index];
     part.isChanged = false;
     part.shownValue.reset();
-    if (!part.object) return;
     const bool isOwnSwitch = property.kind == PropertyKind::Show && part.object == &owner.Object();
-    if (isOwnSwitch) return; // an object that switched itself off stays off
+    if (!part.object || isOwnSwitch) return; // an object that switched itself off stays off
     if (property.kind != PropertyKind::Value)
         Write(index, owner.placed[index]);
     else if (part.component)
-        part.field->type->read(part.field->In(part.component.Get()), Json::parse(part.placedText), &noLinks);
+        SetField(*part.field, *part.component, Json::parse(part.placedText));
 }
 
 void Animator::Run::RestoreAll() {
@@ -249,70 +258,67 @@ void Animator::Run::Pose() {
     for (const LayerRun& layer : layers)
         if (layer.current.state) BlendLayer(layer);
 
-    const bool isUnseen = !owner.posesUnseen && !IsNearPicture();
+    const bool sparesLooks = !owner.posesUnseen && !IsNearPicture();
     // A part that is switched on or off here may switch this animator off in turn: then the rest stays as it is.
-    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, isUnseen);
+    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, sparesLooks);
 }
 
-// Gives a property what the layers want for it, or puts it back when they want nothing any more.
-void Animator::Run::Apply(size_t index, bool isUnseen) {
+// Gives a property what the layers want for it, or puts it back when they want nothing any more. `sparesLooks` leaves
+// out what only the eye would miss.
+void Animator::Run::Apply(size_t index, bool sparesLooks) {
     Moved& part = moved[index];
     const std::optional<float> wanted = part.object ? part.wanted : std::nullopt;
     part.wanted.reset(); // the next pose begins from nothing
     if (wanted) {
         part.isChanged = true;
-        const bool isSpared = isUnseen && IsOnlySeen(controller->properties[index]);
-        if (!isSpared) Write(index, *wanted);
+        const bool isLeftOut = sparesLooks && IsOnlySeen(controller->properties[index]);
+        if (!isLeftOut) Write(index, *wanted);
     } else if (part.isChanged) {
         Restore(index);
     }
 }
 
-// Mixes the states that a layer shows at once, and lays the result over the layers below. The next state takes its
-// share first, then one that lingers from an earlier transition, and the current state has the rest.
+// Mixes the states that a layer shows at once, and lays the result over the layers below.
 void Animator::Run::BlendLayer(const LayerRun& layer) {
     const float nextShare = layer.next.state ? layer.transition.Part() : 0;
-    const float oldShare = layer.lingering.state ? (1 - nextShare) * (1 - layer.lingeringFade.Part()) : 0;
-    if (layer.lingering.state) AddToLayer(layer.lingering, oldShare);
-    AddToLayer(layer.current, 1 - nextShare - oldShare);
+    const float lingeringShare = layer.lingering.state ? (1 - nextShare) * (1 - layer.lingeringFade.Part()) : 0;
+    const float currentShare = 1 - nextShare - lingeringShare;
+    if (layer.lingering.state) AddToLayer(layer.lingering, lingeringShare);
+    AddToLayer(layer.current, currentShare);
     if (layer.next.state) AddToLayer(layer.next, nextShare);
-    for (const Playing* playing : {&layer.lingering, &layer.current, &layer.next})
-        if (playing->state) LayOverLowerLayers(*playing);
+
+    for (const Playing* playing : {&layer.lingering, &layer.current, &layer.next}) {
+        if (!playing->state) continue;
+        for (const Controller::Track& track : playing->state->tracks) LayOverLowerLayers(size_t(track.property));
+    }
 }
 
-// Adds what a state wants to the sums of its layer.
-void Animator::Run::AddToLayer(const Playing& playing, float weight) {
+// Adds what a state wants for its parts to what the other states of the layer want. `share` is its part of the layer.
+void Animator::Run::AddToLayer(const Playing& playing, float share) {
     const double time = playing.time;
     const double clipTime = playing.state->loop ? time - std::floor(time) : std::clamp(time, 0., 1.);
     for (const Controller::Track& track : playing.state->tracks) {
         const auto index = size_t(track.property);
-        const PropertyKind kind = controller->properties[index].kind;
         Moved& part = moved[index];
         if (!part.object) continue;
+        const PropertyKind kind = controller->properties[index].kind;
         const float value = track.curve.At(float(clipTime));
-        const bool canBeMixed = kind != PropertyKind::Value;
-        if (canBeMixed) {
-            part.layerSum += weight * FromPlaced(kind, owner.placed[index], value);
-            part.layerWeight += weight;
-        } else if (weight >= 0.5f) { // of two pictures or texts, that of the stronger state is shown
-            part.layerSum = value;
-            part.layerWeight = 1;
-        }
+        if (kind == PropertyKind::Value)
+            part.ChooseInLayer(value, share);
+        else
+            part.MixIntoLayer(FromPlaced(kind, owner.placed[index], value), share);
     }
 }
 
-// Where the states of a layer don't weigh 1 together, the layers below, or the placed value, show through.
-void Animator::Run::LayOverLowerLayers(const Playing& playing) {
-    for (const Controller::Track& track : playing.state->tracks) {
-        Moved& part = moved[size_t(track.property)];
-        const bool hasNothingToAdd =
-            part.layerWeight == 0; // it was added with another state of the layer, or faded out
-        if (hasNothingToAdd) continue;
-        const float below = part.wanted.value_or(owner.placed[size_t(track.property)]);
-        part.wanted = part.layerSum + (1 - part.layerWeight) * below;
-        part.layerSum = 0; // for the next layer
-        part.layerWeight = 0;
-    }
+// Lays what a layer wants for a part over what the layers below want, which show through where the layer's states have
+// less than the whole share. A part that several of these states move is done at the first call.
+void Animator::Run::LayOverLowerLayers(size_t index) {
+    Moved& part = moved[index];
+    const bool isDone = part.layerWeight == 0;
+    if (isDone) return;
+    const float below = part.wanted.value_or(owner.placed[index]);
+    part.wanted = part.layerValue + (1 - part.layerWeight) * below;
+    part.layerValue = part.layerWeight = 0; // for the next layer
 }
 
 // Returns whether the figure is within twice the picture's width and height: large ones must not enter it stiff.
@@ -326,11 +332,12 @@ bool Animator::Run::IsNearPicture() const {
 
 // Returns whether only the eye would miss it. Switches and fields of components matter to the game wherever they are.
 bool Animator::Run::IsOnlySeen(const Property& property) {
+    const bool isTintOrSprite = property.component.empty(); // clips name the component of any other field
     switch (property.kind) {
     case PropertyKind::Show:
     case PropertyKind::Enabled: return false;
     case PropertyKind::Number:
-    case PropertyKind::Value: return property.component.empty();
+    case PropertyKind::Value: return isTintOrSprite;
     default: return true; // a place, a turn or a size
     }
 }

@@ -45,11 +45,22 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
         Ref<SceneObject> object;
         Ref<Component> component;
         const Field* field = nullptr;
-        std::string placedText;              // how the content has it, when it isn't a number
-        float layerSum = 0, layerWeight = 0; // of the states of one layer, while they are blended
-        std::optional<float> wanted;         // by all layers together, if a clip moves it in this pose
-        bool isChanged = false;              // a clip has moved it, so it must be given back
-        std::optional<int> shownValue;       // which of the controller's `values` it has, when it isn't a number
+        std::string placedText;                // how the content has it, when it isn't a number
+        float layerValue = 0, layerWeight = 0; // of the states of one layer, while they are blended
+        std::optional<float> wanted;           // by all layers together, if a clip moves it in this pose
+        bool isChanged = false;                // a clip has moved it, so it must be given back
+        std::optional<int> shownValue;         // which of the controller's `values` it has, when it isn't a number
+
+        void MixIntoLayer(float number, float share) {
+            layerValue += share * number;
+            layerWeight += share;
+        }
+        // Pictures and texts can't be mixed, so that of the state with the greater share is shown alone.
+        void ChooseInLayer(float value, float share) {
+            if (share < 0.5f) return;
+            layerValue = value;
+            layerWeight = 1;
+        }
     };
 
     Animator& owner;
@@ -61,6 +72,7 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     static void Replace(Animator& animator);
     bool IsLive() const { return activity == Activity::Live; }
     void Begin();
+    void BeginAs(Activity activityOfAnimator);
     void End();
     void ToStart();
 
@@ -85,7 +97,7 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     const Controller::State* FindState(AnimatorName name, int layer) const;
     const Controller::State* Expect(AnimatorName name, int layer) const; // for questions that want it to be there
     void Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
-    void Enter(LayerRun& layer, const Controller::State& state, float fade, double time);
+    void Enter(LayerRun& layer, const Controller::State& state, float fade, double startTime);
     void Tell(const Controller::Event& event) const;
 
     // Parts.
@@ -107,6 +119,7 @@ private:
                  Events& passedEvents);
     static void PlayTo(Playing& playing, double time, Events& passedEvents);
     static void AddPassedEvents(const Playing& playing, double to, Events& passedEvents);
+    bool IsOpen(const Controller::Way& way, double end) const;
     const Controller::Way* FindWay(const Playing& playing, double end, const Controller::Layer& plan) const;
     static void MakeNextCurrent(LayerRun& layer);
     void TellListeners(const std::string& text) const;
@@ -114,18 +127,20 @@ private:
 
     static Ref<SceneObject> FindPart(SceneObject& top, std::string_view path);
     Moved Locate(const Property& property) const;
+    void RememberPlaced(size_t index, float now);
     std::optional<float> Connect(size_t index);
     void ReportUnreadable(const Property& property, const char* reason) const;
     void FindIfMissing(size_t index);
     static float Read(const Property& property, const Moved& part);
     void ShowValue(Moved& part, int value) const;
     void Write(size_t index, float value);
+    static void WriteInObject(PropertyKind kind, SceneObject& object, float value);
     void WriteInComponent(const Property& property, Moved& part, float value) const;
     void Restore(size_t index);
-    void Apply(size_t index, bool isUnseen);
+    void Apply(size_t index, bool sparesLooks);
     void BlendLayer(const LayerRun& layer);
-    void AddToLayer(const Playing& playing, float weight);
-    void LayOverLowerLayers(const Playing& playing);
+    void AddToLayer(const Playing& playing, float share);
+    void LayOverLowerLayers(size_t index);
     bool IsNearPicture() const;
     static bool IsOnlySeen(const Property& property);
 };

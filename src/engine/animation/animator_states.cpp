@@ -109,13 +109,13 @@ void Animator::Run::PlayTo(Playing& playing, double time, Events& passedEvents) 
     playing.isNew = false;
 }
 
-// Adds the events from where a state is up to another time of it. Times count in rounds.
+// Adds the events from where a state is up to another time of it. Times count in rounds: 1.5 is the middle of the
+// second, and a state that loops has its events again in each.
 void Animator::Run::AddPassedEvents(const Playing& playing, double to, Events& passedEvents) {
     const Controller::State& state = *playing.state;
-    double from = playing.time;
-    if (state.events.empty() || to < from) return;
-    if (to - from > 1) from = to - 1; // each event once, however long the step
-    // A state that loops has its events again in each round.
+    if (state.events.empty() || to < playing.time) return;
+    const bool isLongStep = to - playing.time > 1;
+    const double from = isLongStep ? to - 1 : playing.time; // so each event comes once at most
     const double firstRound = state.loop ? std::floor(from) : 0;
     const double lastRound = state.loop ? std::floor(to) : 0;
     for (double round = firstRound; round <= lastRound; ++round) {
@@ -189,29 +189,31 @@ void Animator::Run::TakeWay(const Controller::Way& way, LayerRun& layer, const C
     PlayTo(entered, TimeAfter(entered, rest), passedEvents);
 }
 
-// Returns the first transition whose conditions are met and whose moment in the state has come by `end`.
+// Returns whether a transition can be taken from a state that plays up to `end`.
+bool Animator::Run::IsOpen(const Controller::Way& way, double end) const {
+    const bool hasMomentCome = end >= double(way.after);
+    return hasMomentCome && std::ranges::all_of(way.conditions, [&](const Controller::Condition& condition) {
+               return Holds(condition, parameters[size_t(condition.parameter)].Now());
+           });
+}
+
+// Returns the first open transition: of those that lead on from any state, or else of the state's own.
 const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end, const Controller::Layer& plan) const {
-    auto isMet = [&](const Controller::Condition& condition) {
-        return Holds(condition, parameters[size_t(condition.parameter)].Now());
-    };
-    auto isOpen = [&](const Controller::Way& way) {
-        return end >= double(way.after) && std::ranges::all_of(way.conditions, isMet);
-    };
     for (const Controller::Way& way : plan.any) {
-        // Only a trigger leads from a state to itself: any other condition would begin it anew in every step.
-        const bool leadsElsewhere = &plan.states[size_t(way.to)] != playing.state;
-        if ((leadsElsewhere || way.usesTrigger) && isOpen(way)) return &way;
+        const bool leadsToItself = &plan.states[size_t(way.to)] == playing.state;
+        if (leadsToItself && !way.usesTrigger) continue; // it would begin anew in every step
+        if (IsOpen(way, end)) return &way;
     }
     for (const Controller::Way& way : playing.state->ways)
-        if (isOpen(way)) return &way;
+        if (IsOpen(way, end)) return &way;
     return nullptr;
 }
 
-// Begins a transition to a state. Without a fade the state is the current one at once.
-void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double time) {
+// Begins a transition to a state, which plays from `startTime` on. Without a fade it is the current one at once.
+void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double startTime) {
     const bool isInTransition = layer.next.state;
     if (isInTransition) MakeNextCurrent(layer); // the new transition begins there
-    layer.next = {&state, time};
+    layer.next = {&state, startTime};
     layer.transition = {fade};
     if (fade <= 0) MakeNextCurrent(layer);
     // Parts that were added to the figure since are found when a state moves them.
@@ -219,13 +221,15 @@ void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float
         for (const Controller::Track& track : state.tracks) FindIfMissing(size_t(track.property));
 }
 
-// Ends a transition, or cuts it short: then the state that was left fades out in the time that remains.
+// Ends a transition. When that is cut short, the state that was left lingers: it goes on fading out until the
+// transition would have been over.
 void Animator::Run::MakeNextCurrent(LayerRun& layer) {
-    layer.leftState = layer.current.state; // HasPassed still knows it in this frame
-    layer.leftTime = layer.current.time;
     const bool isCutShort = layer.transition.passed < layer.transition.length;
     layer.lingering = isCutShort ? layer.current : Playing();
     layer.lingeringFade = layer.transition;
+
+    layer.leftState = layer.current.state; // HasPassed still knows it in this frame
+    layer.leftTime = layer.current.time;
     layer.current = layer.next;
     layer.next = {};
 }

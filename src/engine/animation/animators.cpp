@@ -16,12 +16,13 @@ void Animators::Leave(Animator& animator) {
     if (place != all_.end()) *place = nullptr;
 }
 
+// Plays all figures on, in scene order. Those that come to life meanwhile only take their first pose.
 void Animators::Advance() {
-    std::erase(all_, nullptr);
+    std::erase(all_, nullptr); // the gaps of those that have left
     Sort();
-    const size_t count = all_.size(); // who joins now begins in the next frame
+    const size_t count = all_.size();
     for (size_t i = 0; i < count; ++i)
-        if (all_[i]) Advance(*all_[i]);
+        if (all_[i]) Advance(*all_[i]); // else it has left just now
     ShowNew();
 }
 

@@ -31,6 +31,15 @@ Curve::Key Moved(Curve::Key key, float parts) {
     key.part += parts;
     return key;
 }
+
+// For a clip that goes round, in which the last key is the same moment as the first: only that stays, and is reached
+// in the way in which the last one was.
+void JoinEnds(std::vector<Curve::Key>& keys) {
+    keys.front().ease = keys.back().ease;
+    keys.pop_back();
+}
+
+constexpr float kBeforeClip = -1; // earlier than any part of it
 }
 
 // In a clip that loops, the curve goes round, unless its first and last value differ: then it jumps back.
@@ -39,12 +48,9 @@ Curve::Curve(std::vector<Key> keys, bool loop) {
     const bool spansClip = keys.size() > 1 && keys.front().part == 0 && keys.back().part == 1;
     const bool jumpsBack = spansClip && keys.front().value != keys.back().value;
     const bool goesRound = loop && !jumpsBack;
-    if (goesRound && spansClip) { // the first and the last key are the same moment
-        keys.front().ease = keys.back().ease;
-        keys.pop_back();
-    }
+    if (goesRound && spansClip) JoinEnds(keys);
     if (keys.size() == 1)
-        AddRest(-1, keys.front().value);
+        AddRest(kBeforeClip, keys.front().value);
     else if (goesRound)
         AddRound(keys);
     else
@@ -57,7 +63,7 @@ void Curve::AddOpen(const std::vector<Key>& keys) {
     withNeighbours.insert(withNeighbours.begin(), keys.front());
     withNeighbours.push_back(keys.back());
 
-    AddRest(-1, keys.front().value);
+    AddRest(kBeforeClip, keys.front().value);
     AddPieces(withNeighbours);
     AddRest(keys.back().part, keys.back().value);
 }
@@ -81,7 +87,7 @@ void Curve::AddPieces(const std::vector<Key>& keys) {
     }
 }
 
-// Adds the curve between two keys, as a polynomial of the part of the way. Slopes are in value per length of the clip.
+// Adds the curve between two keys. Slopes are in value per length of the clip.
 void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slopeTo) {
     const float length = to.part - from.part, change = to.value - from.value;
     if (length <= 0) return;
@@ -89,22 +95,25 @@ void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slop
     switch (to.ease) {
     case Ease::Stepped: break; // it keeps the value until the next key
     case Ease::Steady: piece.linear = change; break;
-    case Ease::Overshoot: {
-        constexpr double kTenthTooFar = 1.70158; // then back
-        piece.linear = float(kTenthTooFar + 3) * change;
-        piece.square = -float(2 * kTenthTooFar + 3) * change;
-        piece.cubic = float(kTenthTooFar + 1) * change;
-        break;
-    }
-    case Ease::Eased: {
-        const float start = slopeFrom * length, end = slopeTo * length;
-        piece.linear = start;
-        piece.square = 3 * change - 2 * start - end;
-        piece.cubic = start + end - 2 * change;
-        break;
-    }
+    case Ease::Overshoot: piece.Overshoot(change); break;
+    case Ease::Eased: piece.Flow(change, slopeFrom * length, slopeTo * length); break;
     }
     pieces_.push_back(piece);
+}
+
+// The value goes a tenth of its change too far, and comes back to rest.
+void Curve::Piece::Overshoot(float change) {
+    constexpr double kTenthTooFar = 1.70158;
+    linear = float(kTenthTooFar + 3) * change;
+    square = -float(2 * kTenthTooFar + 3) * change;
+    cubic = float(kTenthTooFar + 1) * change;
+}
+
+// The value changes as steeply as given at the start and at the end of the piece.
+void Curve::Piece::Flow(float change, float slopeAtStart, float slopeAtEnd) {
+    linear = slopeAtStart;
+    square = 3 * change - 2 * slopeAtStart - slopeAtEnd;
+    cubic = slopeAtStart + slopeAtEnd - 2 * change;
 }
 
 void Curve::AddRest(float from, float value) {

@@ -21,6 +21,8 @@ private:
     struct Piece {
         float from, perLength;                 // perLength: 1 / how long it is
         float constant, linear, square, cubic; // factors of its cubic, which goes from 0 to 1
+        void Overshoot(float change);
+        void Flow(float change, float slopeAtStart, float slopeAtEnd);
     };
     void AddOpen(const std::vector<Key>& keys);
     void AddRound(const std::vector<Key>& keys);

@@ -26,20 +26,26 @@ static int SeekIn(void* source, ogg_int64_t offset, int origin) {
     return 0;
 }
 
-// Opens a piece of sound that lies in memory. A damaged one stays without a length.
-OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
+// Returns what lets the decoder read from an OggSource as from a file.
+static ov_callbacks CallsForMemory() {
     ov_callbacks calls{};
     calls.read_func = [](void* to, size_t size, size_t count, void* source) {
         return ReadFrom(source, to, size * count) / size;
     };
     calls.seek_func = SeekIn;
     calls.tell_func = [](void* source) { return long(static_cast<OggSource*>(source)->at); };
-    const bool isGood = ov_open_callbacks(&source_, file_.get(), nullptr, 0, calls) == 0;
+    return calls;
+}
+
+// Opens a piece of sound that lies in memory. A damaged one stays without a length. The decoder keeps the address of
+// `source_`, so a reader can't be moved.
+OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
+    const bool isGood = ov_open_callbacks(&source_, file_.get(), nullptr, 0, CallsForMemory()) == 0;
     if (!isGood) {
         file_ = nullptr;
         return;
     }
-    constexpr int kWhole = -1;
+    constexpr int kWhole = -1; // and not one of the pieces of which such a file may consist
     channels = ov_info(file_.get(), kWhole)->channels;
     length = std::max<int64_t>(0, ov_pcm_total(file_.get(), kWhole));
 }

@@ -83,10 +83,8 @@ void SoundEventEmitter::Update() {
     UpdatePlayedSounds();
     if (!Time::IsPaused()) hasCalledStop = false; // the next pause may stop the sound again
     if (IsHeardWhileObjectIsOn()) {
-        if (!Time::IsPaused())
-            KeepPlaying();
-        else if (IsPlaying())
-            Stop();
+        KeepPlaying(); // does nothing during a pause
+        if (Time::IsPaused() && IsPlaying()) Stop();
     }
     if (!isMusic && instance) instance->volume = userSoundVolume * gameSoundVolume;
 }
@@ -120,7 +118,7 @@ bool SoundEventEmitter::HasWantedTag(const Ref<Collider>& other) const {
     return CollisionTag.empty() || other->Object().tag == CollisionTag;
 }
 
-// Starts or stops the sound if it was set up to do so when this happens.
+// Starts or stops the sound if this is what content has set for that, in `PlayEvent` and `StopEvent`.
 void SoundEventEmitter::React(SoundEmitterGameEvent event) {
     using enum SoundEmitterGameEvent;
     if (event == None) return;

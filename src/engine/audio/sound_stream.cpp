@@ -54,13 +54,16 @@ int SoundStream::Decode(int16_t* samples) {
         frames += read;
         next_ += read;
         const bool isAtEnd = frames < kChunk; // of the track: only there it gives less
-        if (!isAtEnd) break;
-        const bool isUnreadable = next_ == 0; // or it would begin again for ever
-        ended_ = !loop_ || isUnreadable;
-        ogg_.Seek(0);
-        next_ = 0;
+        if (isAtEnd) BeginAgainOrEnd();
     }
     return frames;
+}
+
+void SoundStream::BeginAgainOrEnd() {
+    const bool isUnreadable = next_ == 0; // or it would begin again for ever
+    ended_ = !loop_ || isUnreadable;
+    ogg_.Seek(0);
+    next_ = 0;
 }
 
 // Fills a free buffer, and puts it behind those that wait to be heard.

@@ -26,6 +26,7 @@ public:
 
 private:
     int Decode(int16_t* samples);
+    void BeginAgainOrEnd();
     void Queue();
 
     OggReader ogg_;

@@ -42,15 +42,16 @@ struct Variants {
     int first, count;
 };
 
-// Returns the variants from which to choose. A parameter may split them into groups, of which its value picks one.
+// Returns the variants from which to choose. A parameter may split them into equal groups, of which its value picks
+// one, and the next parameter may split that again.
 Variants VariantsFor(const SoundEvent& event, std::span<const float> values) {
     Variants variants{0, int(event.lengths.size())};
     for (size_t i = 0; i < values.size(); ++i) {
         const SoundParameter& parameter = event.parameters[i];
         if (parameter.groups < 2) continue;
         const int group = std::min(int(Share(parameter, values[i]) * float(parameter.groups)), parameter.groups - 1);
-        variants.count = std::max(1, variants.count / parameter.groups);
-        variants.first += variants.count * group;
+        const int groupSize = std::max(1, variants.count / parameter.groups);
+        variants = {variants.first + groupSize * group, groupSize};
     }
     return variants;
 }
@@ -159,7 +160,8 @@ void Voice::ChooseVariant() {
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
-// Makes sure that the voice can be heard, from its position on. Returns false when there is nothing to hear.
+// Makes sure that the voice can be heard, from its position on. Returns false when there is nothing to hear: then the
+// caller must `End` it, which also gives back a source that was made in vain.
 bool Voice::OpenSource() {
     if (source_) return true;
     const bool isBehindEnd = position_ >= Length();
@@ -189,19 +191,24 @@ bool Voice::OpenStream() {
         track = {}; // its bundle may have been closed: the next start asks again
         return false;
     }
-    const int64_t start = FrameToStartFrom();
-    stream_->Open(source_, start); // decodes the first samples, which takes a moment
-    int64_t skipped = kFadesInFrom;
-    if (HeardLeader()) skipped = FrameToStartFrom() - start; // the voice that it joins has played on meanwhile
-    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
+    FillSourceFromStream();
     return true;
+}
+
+// Decodes the first samples, which takes a moment. The voice that this one joins plays on meanwhile, so as much is
+// skipped.
+void Voice::FillSourceFromStream() {
+    const int64_t start = FrameToStartFrom();
+    stream_->Open(source_, start);
+    const int64_t skipped = HeardLeader() ? FrameToStartFrom() - start : kFadesInFrom;
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
 }
 
 // Prepares a short sound, which is in memory as a whole. Returns false when it can't be read.
 bool Voice::OpenSamples() {
     const ALuint buffer = event_.Load(variant_);
     int64_t start = FrameToStartFrom();
-    if (event_.loop) start = std::max(start, kFadesInFrom);
+    if (event_.loop) start = std::max(start, kFadesInFrom); // else it would tick
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
     alSourcei(source_, AL_SAMPLE_OFFSET, ALint(start));
@@ -272,7 +279,8 @@ ALint Voice::SourceState() const {
 // A voice is mute for a frame before it ends or rests, so that nothing clicks.
 void Voice::Advance(float seconds) {
     if (IsToEnd() && wasMute_) return End();
-    if (event_.loop && IsForgotten() && !IsStopping()) Stop(/*fade=*/true);
+    const bool isForgottenLoop = event_.loop && IsForgotten(); // nobody is left who could stop it
+    if (isForgottenLoop && !IsStopping()) Stop(/*fade=*/true);
 
     const bool mustBeginAnew = hasJumped_ || wasMute_;
     if (mustBeginAnew) GiveBackSource(); // a new source goes on from the voice's position
@@ -289,13 +297,12 @@ void Voice::PlayForFrame(float seconds) {
     if (variant_ == kNotChosen) ChooseVariant();
     const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
     if (!isRead && !IsStopping()) return; // it begins a little later, but whole
-    const bool canBeHeard = isRead && OpenSource();
-    if (!canBeHeard) return End();
+    if (!isRead || !OpenSource()) return End();
 
     if (IsStopping()) fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
     if (follows) place = follows->Position();
     SetLoudnessPitchAndSide();
-    wasMute_ = paused || fadeLeft_ == 0; // for the next `Advance`
+    wasMute_ = paused || fadeLeft_ == 0; // so the next `Advance` may end it or let it rest without a click
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);
 }
 

@@ -62,6 +62,7 @@ private:
     bool OpenSource();
     bool MakeSource();
     bool OpenStream();
+    void FillSourceFromStream();
     bool OpenSamples();
     void PlayForFrame(float seconds);
     float OwnLoudness() const;

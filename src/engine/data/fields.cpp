@@ -5,6 +5,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include <array>
 #include <charconv>
 #include <cstring>
 
@@ -136,30 +137,35 @@ Json ParseRecord(std::string_view text) {
 }
 
 namespace values {
-// Besides what the format demands, it escapes the marks with which records are joined, so that they can be split there.
-void WriteText(std::string_view text, std::string& json) {
-    constexpr size_t kLongestEscape = 6;
+constexpr size_t kLongestEscape = 6; // as in "\u003b"
+
+static char* Put(char letter, char* to) {
+    *to = letter;
+    return to + 1;
+}
+
+// Writes a letter as it stands in a quoted text, and returns the place behind it. Besides what the format demands, it
+// escapes the marks with which records are joined, so that they can be split there.
+static char* WriteLetter(char letter, char* to) {
     constexpr const char* kHex = "0123456789abcdef";
-    // A stored page is mostly records inside texts: the room for them is made once, not for each letter.
+    const bool isControl = static_cast<unsigned char>(letter) < 0x20;
+    const bool joinsRecords = letter == ';' || letter == '$' || letter == '*' || letter == '|';
+    if (isControl || joinsRecords)
+        return std::ranges::copy(std::array{'\\', 'u', '0', '0', kHex[letter >> 4], kHex[letter & 15]}, to).out;
+    const bool needsBackslash = letter == '"' || letter == '\\';
+    if (needsBackslash) to = Put('\\', to);
+    return Put(letter, to);
+}
+
+// Adds a text in quotes. A stored page is mostly records inside texts, so the room for the longest possible result is
+// made once, not for each letter, and what is left over is cut off.
+void WriteText(std::string_view text, std::string& json) {
     const size_t start = json.size();
     json.resize(start + text.size() * kLongestEscape + 2);
     char* to = &json[start];
-    const auto add = [&to](char letter) {
-        *to = letter;
-        ++to;
-    };
-    add('"');
-    for (char c : text) {
-        const bool isControl = static_cast<unsigned char>(c) < 0x20;
-        const bool joinsRecords = c == ';' || c == '$' || c == '*' || c == '|';
-        if (isControl || joinsRecords) {
-            for (char part : {'\\', 'u', '0', '0', kHex[c >> 4], kHex[c & 15]}) add(part);
-            continue;
-        }
-        if (c == '"' || c == '\\') add('\\');
-        add(c);
-    }
-    add('"');
+    to = Put('"', to);
+    for (char letter : text) to = WriteLetter(letter, to);
+    to = Put('"', to);
     json.resize(size_t(to - json.data()));
 }
 

@@ -243,7 +243,7 @@ void PressMouse(const SDL_MouseButtonEvent& event) {
     if (isKnown) Mouse().elements[kElements[event.button - 1]].Push(isDown ? 1 : 0);
 }
 
-// The wheel acts as two buttons, which LetGoOfWheel lets go again.
+// The wheel acts as two buttons, which LetGoOfRestingWheel lets go again.
 void TurnWheel(const SDL_MouseWheelEvent& event) {
     scroll += {event.preciseX, event.preciseY};
     if (event.y == 0) return;
@@ -252,14 +252,14 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     wheelRested = 0;
 }
 
-// A flick turns the wheel by several notches and means one press, so it is held until it has rested for a moment.
-bool IsWheelHeld() {
-    return wheelRested <= kFlick;
-}
-void LetGoOfWheel() {
-    if (!IsWheelHeld()) return;
+// Called in each frame. A flick turns the wheel by several notches and means one press, so that ends only when the
+// wheel has rested for a moment.
+void LetGoOfRestingWheel() {
+    const bool isHeld = wheelRested <= kFlick;
+    if (!isHeld) return;
     wheelRested += Time::UnscaledDelta();
-    if (IsWheelHeld()) return;
+    const bool isStillTurning = wheelRested <= kFlick;
+    if (isStillTurning) return;
     Mouse().Set("Mouse Wheel Up", 0);
     Mouse().Set("Mouse Wheel Down", 0);
 }
@@ -277,6 +277,18 @@ void MarkUsed(Controller& controller) {
     for (const auto& player : players) player->MarkUsed(controller);
 }
 
+// A finger that is down has moved or was lifted.
+void UpdateTouch(Touch& touch, Vec2 position, bool isLifted) {
+    touch.position = position;
+    touch.ended = isLifted;
+    if (isLifted) PressPointer(/*isDown=*/false);
+}
+
+void BeginTouch(SDL_FingerID finger, Vec2 position) {
+    touches.push_back({.finger = finger, .position = position, .start = position, .began = true});
+    PressPointer(/*isDown=*/true);
+}
+
 // A finger came down, moved or was lifted. All fingers together also act as one pointer: it is where the last of them
 // has moved, and the first that is lifted lets go of it.
 void FollowFinger(const SDL_TouchFingerEvent& event) {
@@ -284,14 +296,10 @@ void FollowFinger(const SDL_TouchFingerEvent& event) {
     const auto touch = std::ranges::find_if(
         touches, [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
     const bool isKnown = touch != touches.end();
-    if (isKnown) {
-        touch->position = position;
-        touch->ended = event.type == SDL_FINGERUP;
-        if (touch->ended) PressPointer(false);
-    } else if (event.type == SDL_FINGERDOWN) {
-        touches.push_back({.finger = event.fingerId, .position = position, .start = position, .began = true});
-        PressPointer(true);
-    }
+    if (isKnown)
+        UpdateTouch(*touch, position, /*isLifted=*/event.type == SDL_FINGERUP);
+    else if (event.type == SDL_FINGERDOWN)
+        BeginTouch(event.fingerId, position);
     MovePointer(position);
     MarkUsed(Input::TouchControls()); // also where nothing is to be pushed
 }
@@ -482,7 +490,7 @@ void Input::Stop() {
 
 // Reads all devices, then what the players do with them.
 void Input::BeginFrame() {
-    LetGoOfWheel();
+    LetGoOfRestingWheel();
     ForgetLastFrame();
     for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
 

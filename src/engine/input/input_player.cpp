@@ -90,20 +90,39 @@ ElementMap WithButton(const ElementMap& binding, const ElementMap& button) {
     return moved;
 }
 
-// Gives an action a button of another device instead of its old one. Actions that had that button get the old one for
-// it. What is new comes first in its map, because texts show an action's first button.
+// Lets two buttons of a device change places, with all that they do.
+void SwapButtons(const std::vector<ElementMap*>& bindings, const ElementMap& one, const ElementMap& other) {
+    for (ElementMap* binding : bindings)
+        if (binding->element == other.element)
+            *binding = WithButton(*binding, one);
+        else if (binding->element == one.element)
+            *binding = WithButton(*binding, other);
+}
+
+// Texts show an action's first button, so a new one comes before the others.
+void AddInFront(ControlMap& map, const ElementMap& binding) {
+    map.elements.insert(map.elements.begin(), binding);
+}
+
+// Removes what a button does, in menus or in play, and returns that. `like` is an action of the side that is meant.
+std::vector<ElementMap> FreeButton(ControlMap& map, const std::string& button, const ElementMap& like) {
+    const auto isMeant = [&](const ElementMap& binding) {
+        return binding.element == button && IsForMenus(binding) == IsForMenus(like);
+    };
+    std::vector<ElementMap> removed;
+    std::ranges::copy_if(map.elements, std::back_inserter(removed), isMeant);
+    std::erase_if(map.elements, isMeant);
+    return removed;
+}
+
+// Gives an action a button of another device instead of its old one. Actions that had that button get the old one.
 void MoveToOtherDevice(ControlMap& oldMap, const ElementMap& old, ControlMap& newMap, const ElementMap& chosen) {
-    const auto isOld = [&](const ElementMap& binding) {
+    std::erase_if(oldMap.elements, [&](const ElementMap& binding) {
         return binding.action == old.action && binding.element == old.element;
-    };
-    const auto hasChosen = [&](const ElementMap& binding) {
-        return binding.element == chosen.element && IsForMenus(binding) == IsForMenus(old);
-    };
-    std::erase_if(oldMap.elements, isOld);
-    for (const ElementMap& binding : newMap.elements)
-        if (hasChosen(binding)) oldMap.elements.insert(oldMap.elements.begin(), WithButton(binding, old));
-    std::erase_if(newMap.elements, hasChosen);
-    newMap.elements.insert(newMap.elements.begin(), WithButton(old, chosen));
+    });
+    for (const ElementMap& displaced : FreeButton(newMap, chosen.element, old))
+        AddInFront(oldMap, WithButton(displaced, old));
+    AddInFront(newMap, WithButton(old, chosen));
 }
 
 // Returns the buttons of `bindings` that are also in `others`.
@@ -172,12 +191,48 @@ std::string_view WithoutSide(std::string_view element, ControllerType type) {
     return namesSide ? element.substr(0, element.size() - 2) : element;
 }
 
+AxisKind AxisKindOf(ControllerType type, int elementId, bool isOneSide) {
+    if (isOneSide) return AxisKind::Split;
+    const bool isAxis = elementId < AxisCount(type); // a device's axes come before its buttons
+    return isAxis ? AxisKind::Normal : AxisKind::None;
+}
+
 // Gives an action its standard buttons back, without those that are needed elsewhere.
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
     for (const ElementMap& binding : standard->elements)
         if (binding.action == action.index && std::ranges::count(except, binding.element) == 0)
             map.elements.push_back(binding);
+}
+
+std::vector<ElementMap> FindBindings(const std::vector<ControlMap>& maps, ActionKey action, ControllerType type) {
+    std::vector<ElementMap> found;
+    for (const ControlMap& map : maps)
+        for (const ElementMap& binding : map.elements)
+            if (map.type == type && binding.action == action.index) found.push_back(binding);
+    return found;
+}
+
+// Lets the buttons that two actions share on a device do only `first`. If the other one would be left without a button,
+// it keeps them, and `first` gets its standard buttons back. `map` is the one of `maps` that changes.
+void TakeApart(const std::vector<ControlMap>& maps, ControlMap& map, ActionKey first, ActionKey other) {
+    const std::vector<ElementMap> buttonsOfOther = FindBindings(maps, other, map.type);
+    const std::vector<std::string> shared = SharedButtons(buttonsOfOther, FindBindings(maps, first, map.type));
+    const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
+    if (otherHasOnlyShared) {
+        RemoveButtons(map, first, shared);
+        AddStandardButtons(map, first, shared);
+    } else {
+        RemoveButtons(map, other, shared);
+    }
+}
+
+// Returns the maps changed so that no button does `first` and also one of the `others`.
+std::vector<ControlMap> SetApartInMaps(std::vector<ControlMap> maps, ActionKey first,
+                                       std::initializer_list<ActionKey> others) {
+    for (ControlMap& map : maps)
+        for (const ActionKey other : others) TakeApart(maps, map, first, other);
+    return maps;
 }
 }
 
@@ -187,14 +242,11 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
     const bool namesPole = text.size() > 1 && (text[0] == '-' || text[0] == '+');
     if (namesPole) map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
     map.element = namesPole ? text.substr(1) : text;
-    const std::string_view name = WithoutSide(map.element, type);
-    map.elementId = FindElement(type, name);
+    const std::string_view wholeElement = WithoutSide(map.element, type);
+    map.elementId = FindElement(type, wholeElement);
     if (map.elementId < 0) return false;
 
-    const bool isAxis = map.elementId < AxisCount(type);
-    const bool namesSide = name != map.element;
-    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
-    if (namesSide) map.axisKind = AxisKind::Split;
+    map.axisKind = AxisKindOf(type, map.elementId, /*isOneSide=*/wholeElement != map.element);
     if (type == ControllerType::Keyboard) map.keyName = PrintedOnKey(map);
     return true;
 }
@@ -358,11 +410,7 @@ void InputPlayer::RemoveMap(ControllerType type, int mapId) {
 }
 
 std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerType type) const {
-    std::vector<ElementMap> found;
-    for (const ControlMap& map : MapsInUse())
-        for (const ElementMap& binding : map.elements)
-            if (map.type == type && binding.action == action.index) found.push_back(binding);
-    return found;
+    return FindBindings(MapsInUse(), action, type);
 }
 
 // Gives an action another button of the same device. Returns false when that has none of this name.
@@ -381,7 +429,8 @@ void InputPlayer::NotePadChange(const ElementMap& chosen) {
     const bool hasAllDevices = std::ranges::all_of(
         Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
     if (!hasAllDevices) return;
-    if (padChanges_.empty()) buttonsBefore_ = PadButtons();
+    const bool isFirstChange = padChanges_.empty();
+    if (isFirstChange) buttonsBefore_ = PadButtons(); // which he gets back then
     padChanges_.push_back({LastActive(ControllerType::Joystick), chosen});
 }
 
@@ -394,17 +443,17 @@ std::vector<ElementMap*> InputPlayer::BindingsBeside(const ElementMap& binding, 
     return found;
 }
 
-// Gives an action the chosen button instead of its old one. Actions that had the chosen button get the old one for it,
-// and then what shared the old button moves along.
+// Gives an action the chosen button instead of its old one. If the chosen one does something already, the two buttons
+// change places, so that nothing is left without one.
 void InputPlayer::Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen) {
     const std::vector<ElementMap*> bindings = BindingsBeside(old, type);
     const bool isChosenFree = std::ranges::count(bindings, chosen.element, &ElementMap::element) == 0;
+    if (!isChosenFree) return SwapButtons(bindings, old, chosen);
+
     for (ElementMap* binding : bindings) {
-        const bool isRebound = binding->action == old.action && binding->pole == old.pole;
-        if (binding->element == chosen.element)
-            *binding = WithButton(*binding, old);
-        else if (binding->element == old.element && (isRebound || !isChosenFree))
-            *binding = WithButton(*binding, chosen);
+        const bool isOld =
+            binding->action == old.action && binding->pole == old.pole && binding->element == old.element;
+        if (isOld) *binding = WithButton(*binding, chosen);
     }
 }
 
@@ -424,32 +473,10 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
 
 // For windows that listen to `first` beside the `others`: no button does both until this is called without others.
 void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> others) {
-    ++timesRebound; // texts show other buttons now
-    mapsApart_.clear();
-    // What is pushed now must not do the other thing next. Only the usual maps, which count again by now, tell what
-    // that is.
+    mapsApart_.clear(); // the usual buttons count again, and tell the next line what those pushed now can do
     AwaitReleaseOf({first});
-    const bool isOver = others.size() == 0;
-    if (isOver) return;
-
-    mapsApart_ = maps_;
-    for (ControlMap& map : mapsApart_)
-        for (const ActionKey other : others) TakeApart(map, first, other);
-}
-
-// Lets the buttons that two actions share do only `first`. If the other one would be left without a button, it keeps
-// them, and `first` gets its standard buttons back.
-void InputPlayer::TakeApart(ControlMap& map, ActionKey first, ActionKey other) {
-    // These come from `map`, too, so what it has lost to an earlier pair of actions isn't shared any more.
-    const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
-    const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
-    const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
-    if (otherHasOnlyShared) {
-        RemoveButtons(map, first, shared);
-        AddStandardButtons(map, first, shared);
-    } else {
-        RemoveButtons(map, other, shared);
-    }
+    if (others.size() > 0) mapsApart_ = SetApartInMaps(maps_, first, others);
+    ++timesRebound; // texts show other buttons now
 }
 
 std::vector<ElementMap>& InputPlayer::PadButtons() {
@@ -459,26 +486,28 @@ std::vector<ElementMap>& InputPlayer::PadButtons() {
 // Called when a friend joins with a pad that was in the hands of `former` until now. Afterwards each of them has the
 // buttons that were set with his own pad.
 void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
-    const std::vector<PadChange> changes = former.padChanges_;
+    std::vector<PadChange> withPad, withOthers;
+    for (const PadChange& change : former.padChanges_)
+        if (change.pad == pad)
+            withPad.push_back(change);
+        else
+            withOthers.push_back(change);
     former.padChanges_.clear(); // they were noted for this moment only
-    const bool wasPadChanged = pad && std::ranges::count(changes, pad, &PadChange::pad) > 0;
-    if (!wasPadChanged) return;
+    if (!pad || withPad.empty()) return;
 
-    for (const PadChange& change : changes)
-        if (change.pad == pad) Repeat(change);
+    for (const PadChange& change : withPad) Repeat(change);
     // Who has no pad left keeps all buttons: he may have set them for himself.
     const bool hasAnotherPad = former.Has(ControllerType::Joystick);
-    if (hasAnotherPad) former.GiveUpButtonsOf(pad, changes);
+    if (hasAnotherPad) former.KeepOnly(withOthers);
 
     StoreBindings(ControllerType::Joystick);
     former.StoreBindings(ControllerType::Joystick);
 }
 
-// Takes back all that was changed since `buttonsBefore_`, and repeats the changes that were made with other pads.
-void InputPlayer::GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes) {
+// Gives the player the pad buttons that he had before all noted changes, and repeats only these ones.
+void InputPlayer::KeepOnly(const std::vector<PadChange>& changes) {
     PadButtons() = buttonsBefore_;
-    for (const PadChange& change : changes)
-        if (change.pad != pad) Repeat(change);
+    for (const PadChange& change : changes) Repeat(change);
 }
 
 // Makes a change here that was made by another player, or before. The action may have another button here than there.

@@ -131,8 +131,7 @@ private:
     void Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen);
     void NotePadChange(const ElementMap& chosen);
     void Repeat(const PadChange& change);
-    void GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes);
-    void TakeApart(ControlMap& map, ActionKey first, ActionKey other);
+    void KeepOnly(const std::vector<PadChange>& changes);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
     std::vector<ElementMap>& PadButtons();

@@ -78,24 +78,32 @@ void TouchButton::LetGo() {
     Input::TouchControls().Set(element, 0);
 }
 
-// Brings the ring to a finger that has just come down. A thumb that slides aside to run also rises or sinks a little:
-// the ring does the same, so that this pushes the stick neither up nor down.
-void TouchStick::MoveRing(Vec2 point) {
-    const bool hasJustComeDown = ring && !ringHome_; // LetGo has brought the ring home from the last finger
-    if (hasJustComeDown) {
-        ringHome_ = ring->LocalPosition();
-        ring->SetPosition(point);
-    } else if (isForRunning) {
-        const Vec2 slid = point - last_;
-        const bool isSlidAside = std::abs(slid.x) > std::abs(slid.y);
-        if (isSlidAside) ring->SetPosition(Middle() + Vec2(0, slid.y));
-    }
-    last_ = point;
+// The ring comes to where a finger comes down.
+void TouchStick::BringRingTo(Vec2 point) {
+    ringHome_ = ring->LocalPosition(); // to which LetGo takes it back
+    ring->SetPosition(point);
 }
 
-// Pushes the stick towards the finger. A finger that leaves the ring drags it along.
+// A thumb that slides aside to run also rises or sinks a little. The ring does the same, so that this pushes the stick
+// neither up nor down.
+void TouchStick::RiseWithThumb(Vec2 slid) {
+    const bool isSlidAside = std::abs(slid.x) > std::abs(slid.y);
+    if (isSlidAside) ring->SetPosition(Middle() + Vec2(0, slid.y));
+}
+
+// Called for a finger that has come down or moved on.
 void TouchStick::Moved(Vec2 point) {
-    MoveRing(point);
+    const bool hasJustComeDown = ring && !ringHome_;
+    if (hasJustComeDown)
+        BringRingTo(point);
+    else if (isForRunning)
+        RiseWithThumb(point - last_);
+    last_ = point;
+    PushToward(point);
+}
+
+// Pushes the stick towards the finger. One that leaves the ring drags it along.
+void TouchStick::PushToward(Vec2 point) {
     const float reachInPixels = reach * std::abs(Object().WorldScale().x);
     const Vec2 offset = (point - Middle()) / reachInPixels;
     const Vec2 push = isForRunning ? LimitEachAxis(offset) : LimitLength(offset);

@@ -61,7 +61,9 @@ protected:
     bool TakesLateFingers() const override { return true; }
 
 private:
-    void MoveRing(Vec2 point);
+    void BringRingTo(Vec2 point);
+    void RiseWithThumb(Vec2 slid);
+    void PushToward(Vec2 point);
     Vec2 Middle() const { return ring ? ring->Position() : Position(); }
     std::optional<Vec3> ringHome_; // while a finger has the ring
     Vec2 last_;                    // where the finger was

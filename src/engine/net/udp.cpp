@@ -65,17 +65,22 @@ bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
     return isSent;
 }
 
+// Limits how long ENet waits until it sends any of these packets again.
+void LimitWaits(ENetList& sentPackets, uint32_t longestWait) {
+    ENetListIterator place = enet_list_begin(&sentPackets);
+    for (; place != enet_list_end(&sentPackets); place = enet_list_next(place)) {
+        // A packet's record begins with its place in the list. ENet gets at it in the same way.
+        auto& packet = *reinterpret_cast<ENetOutgoingCommand*>(place);
+        packet.roundTripTimeout = std::min(packet.roundTripTimeout, longestWait);
+    }
+}
+
 // ENet waits twice as long whenever it sends a lost packet again. After a few losses in a row, all that is behind that
 // packet would be held up for many seconds, and a line on which everything else arrives would count as cut.
 void LimitWaits(ENetHost& host) {
     for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
         const uint32_t longest = std::max(kLongestWait, peer.roundTripTime + 4 * peer.roundTripTimeVariance);
-        ENetList* const sent = &peer.sentReliableCommands;
-        for (ENetListIterator each = enet_list_begin(sent); each != enet_list_end(sent); each = enet_list_next(each)) {
-            // A command begins with its place in the list. ENet gets at it in the same way.
-            enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(each)->roundTripTimeout;
-            wait = std::min(wait, longest);
-        }
+        LimitWaits(peer.sentReliableCommands, longest);
         peer.nextTimeout = host.serviceTime; // so that ENet looks at them all again
     }
 }
@@ -223,24 +228,32 @@ template <class Accept> static ENetPeer* FindLongestSilent(ENetHost& host, const
     return longest;
 }
 
+static bool IsTaken(const ENetPeer& place) {
+    return place.state != ENET_PEER_STATE_DISCONNECTED;
+}
+
+// Whoever hears nothing calls again, and has a place already.
+static bool HasCalledBefore(std::span<const ENetPeer> peers, const ENetAddress& caller) {
+    return std::ranges::any_of(peers, [&](const ENetPeer& peer) {
+        return OwesAnswer(peer) && peer.address.host == caller.host && peer.address.port == caller.port;
+    });
+}
+
 // A connection takes a place before its first answer comes back. When there is no place for a newcomer, the oldest of
 // those without an answer gives way, so that they lock nobody out.
 static void MakeRoomForNewcomer(ENetHost& host) {
     const std::span<ENetPeer> peers(host.peers, host.peerCount);
     const ENetAddress& newcomer = host.receivedAddress;
-    const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
-    const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == newcomer.host; };
-    const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
-    const bool isServerFull = std::ranges::all_of(peers, isTaken);
-    if (!isAddressFull && !isServerFull) return;
+    if (HasCalledBefore(peers, newcomer)) return;
 
-    const bool onlyAsksAgain = std::ranges::any_of(peers, [&](const ENetPeer& peer) {
-        return OwesAnswer(peer) && isNeighbour(peer) && peer.address.port == newcomer.port;
-    });
-    if (onlyAsksAgain) return; // he has a place already
-    // When his address has all the places that it may have, only one of these helps.
-    const auto wouldHelp = [&](const ENetPeer& peer) { return isNeighbour(peer) || !isAddressFull; };
-    if (ENetPeer* oldest = FindLongestSilent(host, wouldHelp)) enet_peer_reset(oldest);
+    const auto isNeighbour = [&](const ENetPeer& peer) { return IsTaken(peer) && peer.address.host == newcomer.host; };
+    const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
+    ENetPeer* givesWay = nullptr;
+    if (isAddressFull)
+        givesWay = FindLongestSilent(host, isNeighbour); // no other place may go to this address
+    else if (std::ranges::all_of(peers, IsTaken))
+        givesWay = FindLongestSilent(host, [](const ENetPeer&) { return true; });
+    if (givesWay) enet_peer_reset(givesWay);
 }
 
 // ENet calls this for each packet before it handles it.

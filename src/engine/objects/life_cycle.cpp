@@ -6,9 +6,15 @@
 #include "engine/scratch.h"
 #include "engine/time.h"
 
+#include <array>
+
 namespace {
 bool Exists(const Thing& thing) {
     return things::Exists(thing.Slot(), thing.Generation());
+}
+
+bool IsInTree(const SceneObject& object, const SceneObject& top) {
+    return &object == &top || object.IsBelow(top);
 }
 }
 
@@ -145,8 +151,7 @@ void LifeCycle::FollowSwitches(SceneObject& object) {
     } else if (runningDeactivations > 0) {
         postponed.emplace_back(object);
     } else {
-        SceneObject* root = &object;
-        Activate({&root, 1});
+        Activate(std::array{&object});
     }
 }
 
@@ -166,14 +171,19 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     for (Component* component : components)
         if (component->enabled_) SetLive(*component, true);
 
-    // They stand in scene order, which only decides between classes with the same order number.
-    const bool areInOrder = std::ranges::is_sorted(components, {}, [](Component* each) { return each->Class().order; });
-    if (!areInOrder) std::ranges::sort(components, StepList::Before);
+    SortForSteps(components);
     for (Component* component : components) {
         // An earlier one may have switched it off or destroyed it.
         const bool isStillActive = Exists(*component) && component->object_->active_;
         if (isStillActive) SwitchOn(*component);
     }
+}
+
+// Puts components that stand in scene order into the order in which their steps run. Mostly that is the same already:
+// it differs only by the order numbers that some classes have.
+void LifeCycle::SortForSteps(std::vector<Component*>& components) {
+    const bool areInOrder = std::ranges::is_sorted(components, {}, [](Component* each) { return each->Class().order; });
+    if (!areInOrder) std::ranges::sort(components, StepList::Before);
 }
 
 // For what the engine does itself, as for bodies and animators: live from before `Created` until after `Disabled`.
@@ -242,12 +252,17 @@ void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     Scratch<Component*> components;
     MarkInactive(object, inactiveToo, components);
 
-    ++runningDeactivations;
-    for (Component* component : components) SwitchOff(*component); // one destroyed by this stays until `FreeMemory`
-    Routines::StopOrphans();
-    for (Component* component : components) SetLive(*component, false); // last: `Disabled` may use bodies and animators
+    ++runningDeactivations; // what is switched on meanwhile is postponed
+    SwitchAllOff(components);
     --runningDeactivations;
     if (runningDeactivations == 0) ActivatePostponed();
+}
+
+// Bodies and animators go last, because the `Disabled` steps of all components may use them.
+void LifeCycle::SwitchAllOff(std::span<Component* const> components) {
+    for (Component* component : components) SwitchOff(*component); // one destroyed by this stays until `FreeMemory`
+    Routines::StopOrphans();
+    for (Component* component : components) SetLive(*component, false);
 }
 
 void LifeCycle::ActivatePostponed() {
@@ -326,17 +341,21 @@ void LifeCycle::RunDestroyedBelow(SceneObject& top) {
     if (!Exists(top)) return;
     Scratch<SceneObject*> objects;
     CollectTree(top, objects);
-    const auto isOutside = [&](const SceneObject& object) { return &object != &top && !object.IsBelow(top); };
     for (SceneObject* object : objects) {
-        const bool isStillInTree = Exists(*object) && !isOutside(*object);
+        const bool isStillInTree = Exists(*object) && IsInTree(*object, top);
         if (!isStillInTree) continue;
         object->doomed_ = true;
         RunDestroyed(*object);
     }
-    if (!Exists(top)) return;
-    // Who got a new parent only after his own last step is destroyed all the same.
-    for (SceneObject* object : objects)
-        if (Exists(*object) && object->doomed_ && isOutside(*object)) TakeApart(*object);
+    if (Exists(top)) TakeApartSavedTooLate(objects, top);
+}
+
+// Who got a new parent only after his own last step is destroyed all the same.
+void LifeCycle::TakeApartSavedTooLate(std::span<SceneObject* const> objects, const SceneObject& formerTop) {
+    for (SceneObject* object : objects) {
+        const bool isSavedTooLate = Exists(*object) && object->doomed_ && !IsInTree(*object, formerTop);
+        if (isSavedTooLate) TakeApart(*object);
+    }
 }
 
 void LifeCycle::RunDestroyed(SceneObject& object) {

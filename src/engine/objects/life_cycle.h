@@ -35,6 +35,8 @@ public:
 private:
     static void MarkActive(SceneObject& object, std::vector<Component*>& components);
     static void MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components);
+    static void SortForSteps(std::vector<Component*>& components);
+    static void SwitchAllOff(std::span<Component* const> components);
     static void ActivatePostponed();
     static void SetLive(Component& component, bool isLive);
     static void Enable(Component& component);
@@ -45,6 +47,7 @@ private:
     static void DoomWhatIsDue();
     static void RunDestroyed(Component& component);
     static void RunDestroyedBelow(SceneObject& top);
+    static void TakeApartSavedTooLate(std::span<SceneObject* const> objects, const SceneObject& formerTop);
     static void RunDestroyed(SceneObject& object);
     static void Bury(SceneObject& object);
     static void Bury(Component& component);

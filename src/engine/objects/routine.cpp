@@ -85,7 +85,7 @@ void MakeDueCalls(Run& run) {
         if (isRepeated)
             run.due += run.period;
         else
-            run.ended = true;
+            run.ended = true; // what it holds is freed after the call, by `End`
         run.running = true;
         Guard(run.host.Get(), "a timed call", run.call);
         run.running = false;

@@ -5,9 +5,11 @@
 namespace {
 std::vector<SceneObject*> movedObjects;
 
-float Sign(Vec3 scale) {
+// Returns -1 for what is mirrored: there all that is below turns the other way.
+float DirectionOfTurns(Vec3 scale) {
     return scale.x * scale.y < 0 ? -1.f : 1.f;
 }
+
 // Whatever isn't a number would spread to all that touches the object, and stop the physics.
 bool IsNumber(Vec3 value) {
     return std::isfinite(value.x + value.y + value.z);
@@ -160,11 +162,11 @@ std::string SceneObject::Path() const {
     return parent_ ? parent_->Path() + "/" + name : name;
 }
 
-// Sets how the object is placed as seen from its parent, so that it has this placement in the world.
+// Sets how the object is placed as seen from its parent, so that `World` returns this placement.
 void SceneObject::SetLocalFrom(const Placement& world) {
     const Placement above = parent_ ? parent_->World() : Placement();
     localPosition_ = above.ToLocal(world.position) - Origin();
-    localRotation_ = Rotation(Sign(above.scale) * (world.rotation - above.rotation));
+    localRotation_ = Rotation(DirectionOfTurns(above.scale) * (world.rotation - above.rotation));
     localScale_ = {Divide(world.scale.x, above.scale.x), Divide(world.scale.y, above.scale.y),
                    Divide(world.scale.z, above.scale.z)};
 }
@@ -256,7 +258,7 @@ const Placement& SceneObject::World() const {
         world_.position = above.ToWorld(localPosition_ + Origin());
         world_.xAxis = above.xAxis * x.x + above.yAxis * x.y;
         world_.yAxis = above.xAxis * y.x + above.yAxis * y.y;
-        world_.rotation = above.rotation + Sign(above.scale) * localRotation_.Degrees();
+        world_.rotation = above.rotation + DirectionOfTurns(above.scale) * localRotation_.Degrees();
         world_.scale = {above.scale.x * localScale_.x, above.scale.y * localScale_.y, above.scale.z * localScale_.z};
     } else {
         world_ = {localPosition_, x, y, localRotation_.Degrees(), localScale_};
@@ -265,9 +267,11 @@ const Placement& SceneObject::World() const {
     return world_;
 }
 
-// Forgets the placement of an object and of all below it. Where it isn't known, none below is known either.
+// Forgets where an object and all below it are in the world, until somebody asks. Those that the physics watches are
+// listed for it. It asks for their placement whenever it takes the list, so that it misses no move.
 void SceneObject::Moved() {
-    if (!worldKnown_) return;
+    const bool isForgotten = !worldKnown_; // then that of all below it is, too
+    if (isForgotten) return;
     worldKnown_ = false;
     if (watchesMoves_ && !hasMoved_) {
         hasMoved_ = true;
@@ -292,7 +296,7 @@ void SceneObject::SetPosition(Vec3 position) {
 void SceneObject::SetWorldRotation(Rotation rotation) {
     if (!parent_) return SetLocalRotation(rotation);
     const Placement& above = parent_->World();
-    SetLocalRotation(Rotation(Sign(above.scale) * (rotation.Degrees() - above.rotation)));
+    SetLocalRotation(Rotation(DirectionOfTurns(above.scale) * (rotation.Degrees() - above.rotation)));
 }
 
 void SceneObject::SetLocalPosition(Vec3 position) {

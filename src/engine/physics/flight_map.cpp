@@ -247,7 +247,7 @@ bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
 // Fills in the corners of the shortest way, the target last. Returns false when there is none.
 bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const {
     corners.clear();
-    const bool hasMap = !regions_.empty();
+    const bool hasMap = !regions_.empty(); // without an outline of the room there is none, and no wall to fly around
     if (!hasMap || IsClear(from, target)) {
         corners.push_back(target);
         return true;
@@ -256,14 +256,19 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
     const bool isReachable = start != kNoCell && end != kNoCell && regions_[size_t(end)] == regions_[size_t(start)];
     if (!isReachable) return false;
 
-    Scratch<Vec2> points; // from cell to cell
-    const std::vector<int>& nextCells = FindNextCells(start, end);
-    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)])
-        points.push_back(CenterOf(cell));
+    Scratch<Vec2> points;
+    AddCellsBetween(start, end, points);
     points.push_back(target);
     const bool isAtWall = start != CellAt(from); // there no line is clear, so the way begins in the nearest free cell
     PullTight(isAtWall ? CenterOf(start) : from, points, corners);
     return true;
+}
+
+// Adds the middles of the cells on the shortest way between two.
+void FlightMap::AddCellsBetween(int start, int end, std::vector<Vec2>& points) const {
+    const std::vector<int>& nextCells = FindNextCells(start, end);
+    for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)])
+        points.push_back(CenterOf(cell));
 }
 
 // Adds the corners of a way, and its end. A point is a corner only if the next one can't be seen from the last corner.
@@ -275,6 +280,15 @@ void FlightMap::PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<
         corners.push_back(lastCorner);
     }
     corners.push_back(way.back());
+}
+
+// Calls `visit(neighbour, costOfStep)` for each cell to which a flyer gets from this one in one step.
+template <class Visit> void FlightMap::VisitNeighbours(int cell, const Visit& visit) const {
+    for (int up = -1; up <= 1; ++up)
+        for (int right = -1; right <= 1; ++right) {
+            const bool isDiagonal = right != 0 && up != 0;
+            if (MayStep(cell, right, up)) visit(cell + up * width_ + right, isDiagonal ? kDiagonal : kStraight);
+        }
 }
 
 // Finds the shortest way (with A*). The result has for each cell on it the one that follows, and is valid until the
@@ -290,15 +304,11 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
         const float costToEnd = search.costs[size_t(cell)];
         const bool isOutdated = wholeCost > costToEnd + EstimateCost(cell, start);
         if (isOutdated) continue; // a shorter way to it was found meanwhile
-        for (int up = -1; up <= 1; ++up)
-            for (int right = -1; right <= 1; ++right) {
-                if (!MayStep(cell, right, up)) continue;
-                const int neighbour = cell + up * width_ + right;
-                const bool isDiagonal = right != 0 && up != 0;
-                const float cost = costToEnd + (isDiagonal ? kDiagonal : kStraight);
-                const bool isShorter = cost < search.costs[size_t(neighbour)];
-                if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
-            }
+        VisitNeighbours(cell, [&](int neighbour, float costOfStep) {
+            const float cost = costToEnd + costOfStep;
+            const bool isShorter = cost < search.costs[size_t(neighbour)];
+            if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
+        });
     }
     return search.nextCells;
 }

@@ -13,22 +13,24 @@ constexpr float kTimeToArrive = 0.3f;  // seconds that the rest of the way would
 constexpr float kFramesPerSecond = 60; // for which masses are meant
 }
 
-// May be called in every frame, with a destination that moves. A way around walls is searched for at once only when
-// that is new or has jumped. Until the next search the old way just ends at the new place.
+// Sends the flyer to a place, or as near as it can get. May be called in every frame, with a place that moves.
 void FlyingAgent::SetDestination(Vec2 destination) {
     const bool isKnown = hasGoal_ && destination == destination_;
     if (isKnown) return;
     destination_ = destination;
     const Ref<FlightMap> map = FlightMap::Current();
-    const Vec2 newGoal = map ? map->NearestReachable(Position(), destination) : destination;
-    const bool hasJumped = (newGoal - goal_).Length() > kMoved;
-    goal_ = newGoal;
+    SetGoal(map ? map->NearestReachable(Position(), destination) : destination);
     const bool isReachable = goal_ == destination;
-    if (!isReachable && !closestIfUnreachable) return Stop();
+    if (!isReachable && !closestIfUnreachable) Stop();
+}
 
-    const bool needsNewWay = !hasGoal_ || hasJumped;
+// A way around walls is searched for at once only when the goal is new or has jumped. Until the next search the old way
+// just ends at the new goal.
+void FlyingAgent::SetGoal(Vec2 goal) {
+    const bool needsNewWay = !hasGoal_ || (goal - goal_).Length() > kMoved;
     if (needsNewWay) untilNextLook_ = 0;
-    if (!way_.empty()) way_.back() = goal_;
+    if (!way_.empty()) way_.back() = goal;
+    goal_ = goal;
     hasGoal_ = true;
 }
 
@@ -118,18 +120,21 @@ void FlyingAgent::RestAtGoal() {
     if (wasMoving) whenArrived.Call();
 }
 
-// Changes the velocity toward the next corner: the heavier the flyer, the less. Near the goal it slows down.
-void FlyingAgent::Accelerate(float seconds) {
+// Returns how much the velocity changes in a 60th of a second: the heavier the flyer, the less. Near the goal it slows
+// down.
+Vec2 FlyingAgent::PushToNextCorner() const {
     const Vec2 next = way_.front();
-    const bool isLastCorner = way_.size() == 1;
-    const bool slowsDown = isLastCorner && (next - Vec2(Position())).Length() < slowingDistance;
-    const float usedMass = slowsDown ? std::min(mass, kArrivingMass) : mass;
-    const Vec2 pushInOneFrame = (slowsDown ? Arrive(next) : Seek(next)) / std::max(usedMass, 1.f);
-    const float frames = kFramesPerSecond * seconds;
+    const bool isNearGoal = way_.size() == 1 && (next - Vec2(Position())).Length() < slowingDistance;
+    if (isNearGoal) return Arrive(next) / std::max(std::min(mass, kArrivingMass), 1.f);
+    return Seek(next) / std::max(mass, 1.f);
+}
 
-    // `acceleration` is the part of its top speed that the flyer may have by now. It grows up to 1.
+// Changes the velocity toward the next corner. `acceleration` is the part of its top speed that the flyer may have by
+// now: it grows up to 1.
+void FlyingAgent::Accelerate(float seconds) {
+    const float frames = kFramesPerSecond * seconds;
     acceleration = std::min(acceleration + accelerationRate * seconds, 1.f);
-    velocity_ = Truncate(velocity_ + pushInOneFrame * frames, maxSpeed * acceleration);
+    velocity_ = Truncate(velocity_ + PushToNextCorner() * frames, maxSpeed * acceleration);
 }
 
 // Changes a velocity that would lead the flyer into a wall, or that leaves it in one.

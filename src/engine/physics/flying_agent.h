@@ -37,6 +37,8 @@ private:
     void BlockNear(Vec2 a, Vec2 b);
     void NumberRegions(const std::vector<Shape>& walls);
     void FillRegion(int start, int region);
+    void AddCellsBetween(int start, int end, std::vector<Vec2>& points) const;
+    template <class Visit> void VisitNeighbours(int cell, const Visit& visit) const;
     const std::vector<int>& FindNextCells(int start, int end) const;
     void PullTight(Vec2 start, const std::vector<Vec2>& way, std::vector<Vec2>& corners) const;
     float EstimateCost(int from, int to) const;
@@ -80,10 +82,12 @@ protected:
     float acceleration = 0; // ramps from 0 to 1 while it speeds up
 
 private:
+    void SetGoal(Vec2 goal);
     void FindWay();
     void SkipSeenCorners();
     void TurnToward(Vec2 point, float seconds);
     void RestAtGoal();
+    Vec2 PushToNextCorner() const;
     void Accelerate(float seconds);
     void AvoidWalls(const FlightMap& map, float seconds);
     Vec2 destination_; // as it was asked for

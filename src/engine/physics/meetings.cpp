@@ -100,6 +100,11 @@ bool LeadsOff(Vec2 way, Vec2 start, Vec2 end) {
     return way.Dot(outward) > kAlongWall * way.Length() * edge.Length();
 }
 
+bool StartsAtEdge(const Sweep& sweep, Vec2 start, Vec2 end) {
+    const Vec2 toEdge = NearestOnEdge(sweep.from, start, end) - sweep.from;
+    return toEdge.LengthSquared() <= sweep.radius * sweep.radius;
+}
+
 // Returns which part of its way a projectile flies until it is a little inside what it hits.
 float PartUntilInside(float partUntilHit, float wayLength) {
     return std::min(partUntilHit + kDepth / std::max(wayLength, kDepth), 1.f);
@@ -129,12 +134,16 @@ void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     StateOf(b).touching.push_back(&a);
     const Ref<Collider> first = a, second = b;
 
-    notYetTold_ = {.receiver = &b, .met = &a}; // should they part while `a` is told, `b` must not hear of that first
+    notYetTold_ = {.receiver = &b, .met = &a}; // TellParted then keeps from `b` that they part
     TellEntered(a, second);
     notYetTold_ = {};
-    if (!first || !second) return;
+    if (first && second) TellSecondOfPair(a, b);
+}
 
-    // A bullet that ends at its first touch still is news to what it hit, which is then told at once that it left.
+// Tells `b` that it has met `a`, which knows already. If that has parted them, like a bullet that ends at its first
+// touch, `b` hears of both now.
+void PhysicsWorld::TellSecondOfPair(Collider& a, Collider& b) {
+    const Ref<Collider> first = a, second = b;
     const bool haveParted = !Has(StateOf(a).touching, b);
     TellEntered(b, first);
     if (haveParted && first && second) TellLeft(b, first);
@@ -176,7 +185,7 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
     toCheck_.push_back(&collider);
 }
 
-// Lists the trigger pairs that end and begin with this step, in `parted_` and `entered_`, and only then tells of them.
+// Finds the trigger pairs that end and begin with this step, and only then tells of them.
 void PhysicsWorld::CheckPairs() {
     for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
@@ -184,8 +193,12 @@ void PhysicsWorld::CheckPairs() {
         NoteChangedPairs(*collider);
     }
     toCheck_.clear();
+    ChangeNotedPairs();
+}
 
-    // Whoever is told may destroy colliders and end or begin pairs, so each one is looked at again when its turn comes.
+// Ends the pairs that NoteChangedPairs has noted as parted, and then begins the new ones. Whoever is told of one may
+// destroy colliders and end or begin others, so each is looked at again when its turn comes.
+void PhysicsWorld::ChangeNotedPairs() {
     for (const auto& [a, b] : parted_) {
         const bool isPair = a && b && Has(StateOf(*a).touching, *b);
         if (isPair) EndPair(*a, *b);
@@ -302,9 +315,9 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
 // Returns what one collider of a projectile meets on its way, or `firstSoFar` when that comes before.
 PhysicsWorld::Hit PhysicsWorld::NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar) {
     const float sameMoment = kSameMoment / std::max(way.Length(), kSameMoment);
-    Flight flight{own, LeadingCircle(StateOf(own).shape, way), sameMoment, firstSoFar};
-    ListObstacles(flight);
-    // What is met at the start comes first: of several hits at the same moment the earlier one in this order counts.
+    Flight flight{own, LeadingCircle(StateOf(own).shape, way), sameMoment, /*first=*/firstSoFar};
+    ListObstacles(flight); // in `obstacles_`, and their edges in `faces_`
+    // Each of these puts an earlier hit into `flight.first`. Of several at the same moment the one found first counts.
     for (const Obstacle& obstacle : obstacles_) MeetWhole(flight, obstacle);
     for (const Face& face : faces_) MeetFaceAtStart(flight, face);
     for (const Face& face : faces_) MeetFaceAhead(flight, face);
@@ -318,28 +331,30 @@ void PhysicsWorld::ListObstacles(const Flight& flight) {
     obstacles_.clear();
     faces_.clear();
     BeginSearch();
-    // A flight that starts deep inside a long outline is near none of its edges.
-    for (Collider* outline : longOnes) {
-        const Shape& shape = StateOf(*outline).shape;
-        const bool mayHoldStart = shape.kind == Shape::Outside || shape.Bounds().Meets(nearWay);
-        if (mayHoldStart) FindOrAddObstacle(flight, *outline);
-    }
+    AddLongOutlines(flight, nearWay);
     // The search comes upon a collider as a whole, or upon single edges of a long outline.
     Near(nearWay, Layers::TouchedBy(StateOf(flight.own).layer), [&](const Proxy& proxy) {
-        const Obstacle obstacle = FindOrAddObstacle(flight, *proxy.collider);
-        if (obstacle.isAhead) AddFaces(proxy, nearWay);
+        AddObstacle(flight, *proxy.collider);
+        const bool isAhead = obstacles_[StateOf(*proxy.collider).obstacle].isAhead;
+        if (isAhead) AddFaces(proxy, nearWay);
     });
 }
 
-// Adds a collider to `obstacles_` when the flight's search first comes upon it, and returns its entry there.
-PhysicsWorld::Obstacle PhysicsWorld::FindOrAddObstacle(const Flight& flight, Collider& other) {
-    Collider::State& its = StateOf(other);
-    if (!WasFound(other)) {
-        MarkFound(other);
-        its.obstacle = obstacles_.size();
-        obstacles_.push_back(SeenFromStart(flight, other));
+// A flight that starts deep inside a long outline is near none of its edges, so a search wouldn't come upon it.
+void PhysicsWorld::AddLongOutlines(const Flight& flight, const Box& nearWay) {
+    for (Collider* outline : longOnes) {
+        const Shape& shape = StateOf(*outline).shape;
+        const bool mayHoldStart = shape.kind == Shape::Outside || shape.Bounds().Meets(nearWay);
+        if (mayHoldStart) AddObstacle(flight, *outline);
     }
-    return obstacles_[its.obstacle];
+}
+
+// Adds a collider to `obstacles_`, unless this search has come upon it before.
+void PhysicsWorld::AddObstacle(const Flight& flight, Collider& other) {
+    if (WasFound(other)) return;
+    MarkFound(other);
+    StateOf(other).obstacle = obstacles_.size(); // so that its edges find it there
+    obstacles_.push_back(SeenFromStart(flight, other));
 }
 
 // Returns how another collider lies to a flight that begins: around its start, ahead, or neither if they never touch.
@@ -388,14 +403,12 @@ void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
 // way leads off from all sides that it touches: then another side may still be ahead.
 void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     Obstacle& wall = obstacles_[face.obstacle];
-    const Sweep& sweep = flight.sweep;
-    const Vec2 toFace = NearestOnEdge(sweep.from, face.start, face.end) - sweep.from;
-    const bool isAtFace = toFace.LengthSquared() <= sweep.radius * sweep.radius;
-    if (!wall.isAhead || !isAtFace) return;
+    if (!wall.isAhead || !StartsAtEdge(flight.sweep, face.start, face.end)) return;
 
-    if (!wall.isTouched) KeepIfFirst(flight, *wall.collider, 0);
-    const bool leavesFace = wall.isTouched && LeadsOff(sweep.way, face.start, face.end);
-    if (!leavesFace) wall.isAhead = false;
+    const bool isNew = !wall.isTouched;
+    if (isNew) KeepIfFirst(flight, *wall.collider, 0);
+    const bool mayComeLater = !isNew && LeadsOff(flight.sweep.way, face.start, face.end);
+    if (!mayComeLater) wall.isAhead = false;
 }
 
 // Meets a wall later on the way, unless it was met at the start.

@@ -134,22 +134,26 @@ void PhysicsWorld::PassProperties(Body& body) {
     }
 }
 
-// A body that was told to MoveTo somewhere flies there in this one step, straight and with whatever speed it takes.
-// Afterwards ReadBack gives it its own velocity and gravity again.
+// Tells the solver how fast a body moves and turns, if the game has changed that since the last step.
 void PhysicsWorld::PassVelocity(Body& body, float seconds) {
     StopIfNotANumber(body);
     const Body::State& state = StateOf(body);
-    b2Body& solved = *state.solved;
-    const bool isVelocityNew = state.velocity != body.velocity; // the game has changed it since the last step
+    const bool isVelocityNew = state.velocity != body.velocity;
     const bool isSpinNew = state.angularVelocity != body.angularVelocity;
-    if (state.target) {
-        const Vec2 speedToTarget = (*state.target - state.position) / seconds;
-        solved.SetGravityScale(0);
-        solved.SetLinearVelocity(ToBox2D(speedToTarget));
-    } else if (isVelocityNew) {
-        solved.SetLinearVelocity(ToBox2D(body.velocity));
-    }
-    if (isSpinNew) solved.SetAngularVelocity(body.angularVelocity * kDegrees);
+    if (state.target)
+        BeginMoveTo(body, seconds);
+    else if (isVelocityNew)
+        state.solved->SetLinearVelocity(ToBox2D(body.velocity));
+    if (isSpinNew) state.solved->SetAngularVelocity(body.angularVelocity * kDegrees);
+}
+
+// A body that was told to MoveTo somewhere flies there in this one step, straight and with whatever speed it takes.
+// After the step, EndMoveTo gives it its own velocity and gravity again.
+void PhysicsWorld::BeginMoveTo(Body& body, float seconds) {
+    const Body::State& state = StateOf(body);
+    const Vec2 speedToTarget = (*state.target - state.position) / seconds;
+    state.solved->SetGravityScale(0);
+    state.solved->SetLinearVelocity(ToBox2D(speedToTarget));
 }
 
 // Weighs bodies that are new, or whose mass or shapes have changed. A torque that has waited for that turns them now.

@@ -225,6 +225,7 @@ private:
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
+    static void BeginMoveTo(Body& body, float seconds);
     static void EndMoveTo(Body& body);
     static void MoveObject(Body& body);
     void FindNewContacts();
@@ -241,7 +242,8 @@ private:
     Hit FirstHit(const Body& body, Vec2 way);
     Hit NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar);
     void ListObstacles(const Flight& flight);
-    Obstacle FindOrAddObstacle(const Flight& flight, Collider& other);
+    void AddLongOutlines(const Flight& flight, const Box& nearWay);
+    void AddObstacle(const Flight& flight, Collider& other);
     static Obstacle SeenFromStart(const Flight& flight, Collider& other);
     void AddFaces(const Proxy& proxy, const Box& nearWay);
     static void MeetWhole(Flight& flight, const Obstacle& obstacle);
@@ -256,10 +258,12 @@ private:
     static bool MayPair(const Collider& a, const Collider& b);
     void CheckPairsLater(Collider& collider);
     void CheckPairs();
+    void ChangeNotedPairs();
     void NoteChangedPairs(Collider& collider);
     void FindPartners(const Collider& collider, std::vector<Collider*>& partners);
     static bool IsFlightStillNear(const Collider& a, const Collider& b);
     void BeginPair(Collider& a, Collider& b);
+    static void TellSecondOfPair(Collider& a, Collider& b);
     void TellParted(Collider& collider, const Ref<Collider>& other);
     void EndPair(Collider& a, Collider& b);
     void EndPairs(Collider& collider, Partners partners);
