@@ -118,6 +118,12 @@ void SetVisible(const SceneObject& part, bool isVisible) {
     part.GetComponent<CanvasGroup>()->alpha = isVisible ? 1 : 0;
 }
 
+// Returns what holds the panel in which the ink is written.
+const SceneObject& GroupOfInk(const Text& ink) {
+    const SceneObject& panel = *ink.Object().Parent();
+    return *panel.Parent();
+}
+
 // Places a puppet's camera, if it has one, so far to the side of the puppet.
 void SetCameraX(const SceneObject& puppet, float x) {
     const Ref<Camera> camera = puppet.GetComponentInChildren<Camera>(kInactiveToo);
@@ -127,17 +133,16 @@ void SetCameraX(const SceneObject& puppet, float x) {
 }
 }
 
-// Shows or hides the HUD in three parts: the health bars, the ink, and with `general` everything else, also the run's
-// time. A window hides all but what the heroes pay with there, and that has to lie above the window's shade.
+// Shows or hides three parts of the HUD: the health bars, the ink, and with `general` everything else. Where heroes pay
+// with health and ink in a window, only these are shown, and above the window's shade.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
-    const bool isWindowOpen = !general;
     SetVisible(hud->Object(), general);
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
-    if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kBelowScreens;
+    if (hud->scoreText) SetVisible(GroupOfInk(*hud->scoreText), ink);
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
 }
 
 // Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs,

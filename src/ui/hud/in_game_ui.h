@@ -137,6 +137,7 @@ private:
     void ListPencilStrokes();
 
     void ChangeUILayout(bool coop);
+    void MakeRoomForSecondHero(bool hasCome) const;
     void ShowSecondHero(bool isShown);
     void ShowInk();
     void ShowGold();

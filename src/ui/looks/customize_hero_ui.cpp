@@ -127,25 +127,29 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// The player clicks on a preset or a head. His hero keeps what was earned, and only tries on what is locked.
+// The player clicks on a preset or a head, and his hero puts it on. A locked one he only tries on: it isn't remembered,
+// so his own look comes back later.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    const Look look{headNumber, bodyNumber, female};
-    const int presetNumber = bodyNumber;                         // the head may be that of another one
-    triedOn = female ? nullptr : FindLockedPreset(presetNumber); // a heroine's only preset is never locked
+    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) {
-        Remember(look);
-        EditedHero()->headScale = 1; // only player-made heads have other sizes
-    }
+    const Look look{headNumber, bodyNumber, female};
+    if (!triedOn) Keep(look);
     Wear(look);
 }
 
-// Returns the preset of that number if it is still locked; none if the hero may wear it.
-Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
-    for (const Ref<CustomHeadBtn>& preset : headButtons)
-        if (preset->headNumber == number && !preset->IsEarned()) return preset;
+void CustomizeHeroUI::Keep(const Look& look) {
+    Remember(look);
+    EditedHero()->headScale = 1; // only player-made heads have other sizes
+}
+
+// Returns the preset with this body if it is still locked; none if the hero may wear it.
+Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int bodyNumber) const {
+    for (const Ref<CustomHeadBtn>& preset : headButtons) {
+        const int body = preset->headNumber; // a preset's head and body have the same number
+        if (body == bodyNumber && !preset->IsEarned()) return preset;
+    }
     return nullptr;
 }
 
