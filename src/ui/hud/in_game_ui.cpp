@@ -61,6 +61,11 @@ void SetOpacity(const Ref<SceneObject>& part, float opacity) {
     if (group) group->alpha = opacity;
 }
 
+bool MayShowFrameRate() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    return build && build->isDevBuild && !build->isTrailerBuild;
+}
+
 bool HasParticles() {
     return GameOptions::FindInstance()->graphicQualities.at(
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
@@ -268,18 +273,14 @@ void InGameUI::HideFromTrailers() const {
     for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
-// Shows developers the frame rate, but only while the game doesn't run smoothly. DeveloperTools has the number that is
-// shown, or 0 for none.
-void InGameUI::ShowBadFrameRate() {
-    fps = QualityAdjuster::CurrentFPS;
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
-    const bool isShown = showFPS && isForDevelopers && fps < kSmooth;
+// Shows developers the frame rate, but only while the game doesn't run smoothly.
+void InGameUI::ShowBadFrameRate() const {
+    const float fps = QualityAdjuster::CurrentFPS;
+    const bool isShown = showFPS && MayShowFrameRate() && fps < kSmooth;
     DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
-    if (fpsText) {
-        if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
-        PanelOf(*fpsText).SetActive(isShown);
-    }
+    if (!fpsText) return;
+    if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
+    PanelOf(*fpsText).SetActive(isShown);
 }
 
 // Shows how long the run has taken, if the player wants to know.

@@ -79,7 +79,6 @@ public:
     // For developers.
     bool shake = false, showFPS = false;
     Ref<Text> fpsText;
-    float fps = 0;
 
     float coopGuiScaleDown = 0.8f;
     bool wasLocalCoop = false;                    // the last layout was for two heroes
@@ -153,7 +152,7 @@ private:
     void HideMultiKillInTime();
     void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
-    void ShowBadFrameRate();
+    void ShowBadFrameRate() const;
     void ShowTime() const;
     void ShowPencilStrokes() const;
     void ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const;

@@ -292,16 +292,17 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
         hero->yourOwnIdx = kNotPlayerMade;
 }
 
-// The player clicks on a head that he made. His hero puts it on and keeps it, with his body.
+// The player has chosen a head that he made, by a click or by leafing through them. His hero keeps it, with his body.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
     const Look look{.head = GameData::FindInstance()->standardHeadCount, // the number of all player-made heads
                     .body = actualySelectedBody,
                     .isFemale = button->head.isFemale,
                     .playerMadeHead = button->id};
-    EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // the usual one, if the head brings none
     triedOn = nullptr;
     Remember(look);
+    int& skinBeforeHead = EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value;
+    skinBeforeHead = 0; // Wear begins with this one, and the head may bring another
     Wear(look);
 }
 
