@@ -118,12 +118,6 @@ void SetVisible(const SceneObject& part, bool isVisible) {
     part.GetComponent<CanvasGroup>()->alpha = isVisible ? 1 : 0;
 }
 
-// Returns what holds the panel in which the ink is written.
-const SceneObject& GroupOfInk(const Text& ink) {
-    const SceneObject& panel = *ink.Object().Parent();
-    return *panel.Parent();
-}
-
 // Places a puppet's camera, if it has one, so far to the side of the puppet.
 void SetCameraX(const SceneObject& puppet, float x) {
     const Ref<Camera> camera = puppet.GetComponentInChildren<Camera>(kInactiveToo);
@@ -141,7 +135,7 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     SetVisible(hud->Object(), general);
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
-    if (hud->scoreText) SetVisible(GroupOfInk(*hud->scoreText), ink);
+    if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink); // with the panel around it
     hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
 }
 

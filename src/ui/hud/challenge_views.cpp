@@ -59,12 +59,14 @@ void ChallengeProgresUi::Start() {
 
 // Shows the challenge for as long as it runs. In rooms where it doesn't count, the slot has a lock.
 void ChallengeProgresUi::Update() {
-    if (!isActive) return;
+    const bool hasChallenge = isActive;
+    if (!hasChallenge) return;
     const GameData::Challenge& challenge = *currentlyDisplayedChallenge;
     locked->SetActive(!CountsInThisRoom(challenge));
     const bool isProgressShownByChallenge = externalProgressSource;
     if (!isProgressShownByChallenge) ShowCount(challenge);
-    if (challenge.CanBeCompleted())
+    const bool isStillRunning = challenge.CanBeCompleted();
+    if (isStillRunning)
         animator->SetBool("Visible", true);
     else
         GiveSlotBack();

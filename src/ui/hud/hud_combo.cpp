@@ -90,7 +90,7 @@ template <class T> std::vector<Ref<T>> FirstOfEach(const std::vector<Ref<SceneOb
 }
 }
 
-// Finds the parts of each hero's counter, and of the summary that follows it when the combo is over.
+// Called when the HUD is created: finds the parts of each hero's counter, and of the summary that follows a combo.
 void InGameUI::ReasignComboGui() {
     comboText = FirstOfEach<Text>(comboGui);
     xTextTransform = PartsNamed("x", comboGui);

@@ -109,8 +109,8 @@ void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     if (!mayChoose) return;
     const int slotToFill = HasEmptySlot() ? kSlot2 : slotIndex; // an empty slot is filled first, wherever he clicks
     if (HoldsOtherGun(*hero, slotToFill)) {
-        hero->playerWeaponController->SwapWeapon();        // he holds the gun that he is about to give up
-        WeaponsCompareSlotChangedMessage::Send(slotIndex); // a friend's device follows the click by the same rules
+        hero->playerWeaponController->SwapWeapon();        // he takes the gun in hand that he would give up
+        WeaponsCompareSlotChangedMessage::Send(slotIndex); // the other device calls FollowFriendsChoice
     }
     MarkAsChosen(*hero, slotToFill);
 }

@@ -28,6 +28,11 @@ void NoteNumberOfSkins() {
     skin.numElements = int(SkinColors().size());
 }
 
+// Returns the place of a skin among the colours to choose from. OfferYourOwnHead has added those of player-made heads.
+int NumberOfSkin(const Color& skin) {
+    return int(std::ranges::find(SkinColors(), skin) - SkinColors().begin());
+}
+
 // Takes away the skins that player-made heads have brought.
 void KeepOnlyUsualSkins() {
     const int usual = CustomizeHeroUI::initialSkinColorsCount;
@@ -306,13 +311,13 @@ void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Wear(look);
 }
 
-// Puts on a head that the player made, with the skin that it may bring. FillYourOwnHeads has added that to the colours.
+// Puts on a head that the player made, with the skin that it may bring.
 void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const {
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
     hero.headByteData = head.files; // a friend's device gets them, too
     for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
     if (head.skinColor) {
-        const int skin = int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin());
+        const int skin = NumberOfSkin(*head.skinColor);
         SetSkin(skin);
         PaintSkin(hero, skin);
     }

@@ -433,7 +433,7 @@ void DeskPanel::UpdateHiddenPage() {
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Called in each frame until the title has hidden the desk. The fade only begins when no other one is running.
+// Leads back to the title. Called in each frame until the title is there, because no fade begins during another one.
 void DeskPanel::TryToFadeToTitle() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // since the desk has opened
