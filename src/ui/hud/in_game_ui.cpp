@@ -333,14 +333,18 @@ void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
-// Called for a new run: takes away what the HUD still says about the last one's fights. Its grenades may even have
-// killed after the hero's death.
+// Called for a new run: takes away what the HUD still says about the last one's fights.
 void InGameUI::ResetInGameUI() {
-    comboBreakActive.fill(true); // counts as shown, so a combo of that run gets no summary any more
-    for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
+    ForgetCombos();
     multiKillUiActiveTime = 0; // which hides the number in the next frame
     SetShown(bossHealthBar, false);
     SetShown(doubleBossHealthBar, false);
+}
+
+// The last run may still have a combo, because its grenades can kill after the hero's death. That gets no summary.
+void InGameUI::ForgetCombos() {
+    comboBreakActive.fill(true); // counts as summed up
+    for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
 }
 
 // Tells that several enemies died at once.

@@ -147,6 +147,7 @@ private:
     void AnnounceRecord(size_t hero);
     void HideRecord(size_t hero);
     void SumUpCombo(size_t hero);
+    void ForgetCombos();
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
     void HideMultiKillInTime();
