@@ -127,17 +127,16 @@ void SetCameraX(const SceneObject& puppet, float x) {
 }
 }
 
-// Shows or hides the HUD in three parts: the health bars, the ink, and with `general` everything else, also the run's
-// time. A window hides all but what the heroes pay with there, and that has to lie above the window's shade.
+// Shows or hides three parts of the HUD: the health bars, the ink, and with `general` everything else. Where heroes pay
+// with health and ink in a window, only these are shown, and above the window's shade.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
-    const bool isWindowOpen = !general;
     SetVisible(hud->Object(), general);
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
-    if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kBelowScreens;
+    if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink); // with the panel around it
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
 }
 
 // Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs,

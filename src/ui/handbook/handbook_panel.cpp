@@ -167,16 +167,20 @@ void HandbookPanel::BackButton() {
         BackButtonAction();
 }
 
-// Shuts the handbook, and stores the profile, which may have been changed in it. When the animation is over, the desk
-// behind it switches the handbook off.
+// Leads from the handbook back to the desk.
 void HandbookPanel::BackButtonAction() {
+    ShutCover();
+    for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
+    UIRoot::Get()->DeskPanel()->JumpToTop(); // the desk is seen again, and shows what has changed
+    GameplayTools::StoreProfileWithoutRun(); // with what was changed in the handbook
+}
+
+// Begins the animation that shuts the handbook. When it is over, the desk switches the handbook off.
+void HandbookPanel::ShutCover() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     anim->SetTrigger("Hide");
-    for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
-    UIRoot::Get()->DeskPanel()->JumpToTop(); // the desk is seen again, and shows what has changed
-    GameplayTools::StoreProfileWithoutRun();
 }
 
 // The handbook is shut and put away. If the desk is still there, it lies closed on it again.

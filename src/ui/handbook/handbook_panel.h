@@ -38,6 +38,7 @@ private:
     void WriteCover() const;
     void TakeMenuOver();
     void OpenCover();
+    void ShutCover();
     void SetUpTabs();
     void MarkNewLooks() const;
     void OpenPage(Page page);

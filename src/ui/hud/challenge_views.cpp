@@ -59,12 +59,14 @@ void ChallengeProgresUi::Start() {
 
 // Shows the challenge for as long as it runs. In rooms where it doesn't count, the slot has a lock.
 void ChallengeProgresUi::Update() {
-    if (!isActive) return;
+    const bool hasChallenge = isActive;
+    if (!hasChallenge) return;
     const GameData::Challenge& challenge = *currentlyDisplayedChallenge;
     locked->SetActive(!CountsInThisRoom(challenge));
     const bool isProgressShownByChallenge = externalProgressSource;
     if (!isProgressShownByChallenge) ShowCount(challenge);
-    if (challenge.CanBeCompleted())
+    const bool isStillRunning = challenge.CanBeCompleted();
+    if (isStillRunning)
         animator->SetBool("Visible", true);
     else
         GiveSlotBack();
@@ -132,13 +134,18 @@ void ChallengeListButton::RefreshProgress() {
 }
 COMPONENT(ChallengeListButton)
 
-// Called whenever the page of skills is brought up to date. Offers the challenge once the skill that opens it is
-// bought, and shows by the lock's colour whether it is closed, offered or won.
+// Called whenever the page of skills is brought up to date, because the player may have bought one.
 void ChallengeLockButton::RefreshChallengeLock() {
-    GameData::Challenge& challenge = Challenge();
-    const bool isSkillBought = unlockButton && unlockButton->specificParameter().value > 0;
-    if (isSkillBought && !challenge.isCompleted) ChallengeLife::Unlock(challenge);
-    lockImage->color = LockColor(challenge);
+    UnlockIfSkillIsBought();
+    lockImage->color = LockColor(Challenge());
+}
+
+// The challenge is only offered once the skill that opens it is bought.
+void ChallengeLockButton::UnlockIfSkillIsBought() const {
+    if (!unlockButton) return;
+    const int levelOfSkill = unlockButton->specificParameter().value;
+    const bool isBought = levelOfSkill > 0;
+    if (isBought && !Challenge().isCompleted) ChallengeLife::Unlock(Challenge());
 }
 
 // Fills the skill's card with the challenge that has to be won for it.

@@ -72,4 +72,7 @@ public:
     }
     void RefreshChallengeLock();
     void ChallengeDescription(SkillCard& card) const; // in place of the skill's own
+
+private:
+    void UnlockIfSkillIsBought() const;
 };

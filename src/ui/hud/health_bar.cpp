@@ -117,8 +117,8 @@ void HealthBar::ComeUp() {
 // Hides the bar until its value changes.
 void HealthBar::HideHealthBar() {
     if (canvasGroup) canvasGroup->alpha = 0;
-    healthBarTimer = kLongAgo;
-    HealthRegen(false);
+    healthBarTimer = kLongAgo; // else it would come back by itself while little health is left
+    HealthRegen(/*enabled=*/false);
 }
 
 // Shows a mark at the end of the gauge while health is coming back, and hides it afterwards.

@@ -90,7 +90,7 @@ template <class T> std::vector<Ref<T>> FirstOfEach(const std::vector<Ref<SceneOb
 }
 }
 
-// Finds the parts of each hero's counter, and of the summary that follows it when the combo is over.
+// Called when the HUD is created: finds the parts of each hero's counter, and of the summary that follows a combo.
 void InGameUI::ReasignComboGui() {
     comboText = FirstOfEach<Text>(comboGui);
     xTextTransform = PartsNamed("x", comboGui);
@@ -166,18 +166,19 @@ void InGameUI::PunchComboGui(int playerIndex) const {
     if (playerIndex < ssize(comboGui)) AnimatorOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
 }
 
-// Called when a combo breaks, while the hero still has its count, and in every frame without a combo. Hides his counter
-// and his badge, and sums the combo up in their place. Both are done once, until ShowComboGui begins the next combo.
+// Called when a combo breaks, while the hero still has its count, and in every frame without a combo. The first call
+// sums the combo up in place of his counter.
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 
     const bool isBreaking = ComboOf(hero).actualCombo > 0;
-    const bool isEndNew = !comboBreakActive[hero];
-    if (isBreaking || isEndNew) HideRecord(hero);
-    if (isBreaking && isEndNew) SumUpCombo(hero);
-    comboBreakActive[hero] = true;
+    const bool wasSummedUp = comboBreakActive[hero];
+    if (wasSummedUp && !isBreaking) return; // a frame without a combo
+    HideRecord(hero);
+    if (isBreaking && !wasSummedUp) SumUpCombo(hero);
+    comboBreakActive[hero] = true; // until ShowComboGui begins the next combo
 }
 
 // Shows in place of the counter how many kills it were, and how good that is.

@@ -149,33 +149,42 @@ void MoveMarks(Objects& marks, const Objects& icons) {
         if (icons[hero]) MoveMark(marks[hero], *icons[hero]->Parent());
 }
 
-// A badge says that a hero has super grenades. It moves to the widget in which his new icon is. The old widget is the
-// one in which his mark still is.
-void MoveSuperBadges(const Objects& marks, const Objects& icons) {
+// If a badge in the old widget says that the hero has super grenades, that of the new widget says it from now on.
+void MoveSuperBadge(const SceneObject& newWidget, const SceneObject& oldWidget) {
+    const Ref<SceneObject> badge = oldWidget.FindChild("SuperGrenade");
+    if (badge->IsActiveSelf()) ShowInstead(newWidget.FindChild("SuperGrenade"), badge);
+}
+
+// Moves each hero's mark to the widget in which his new icon is, and his badge for super grenades with it.
+void MoveMarksAndBadges(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const SceneObject &oldWidget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
-        const Ref<SceneObject> badge = oldWidget.FindChild("SuperGrenade");
-        if (badge->IsActiveSelf()) ShowInstead(newWidget.FindChild("SuperGrenade"), badge);
+        SceneObject &oldWidget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
+        MoveSuperBadge(newWidget, oldWidget);
+        MoveMark(marks[hero], newWidget);
     }
 }
 }
 
-// Called in each frame with whether two heroes play, here or online. Acts once when that changes: makes room for the
-// second hero, or moves everything the same way back.
+// Called in each frame with whether two heroes play, here or online. Does nothing until that changes.
 void InGameUI::ChangeUILayout(bool coop) {
-    const bool isLaidOutForTwo = wasLocalCoop;
-    if (isLaidOutForTwo == coop) return; // all moves from where it is, so a second time would take it too far
+    const bool isLaidOutForTwo = wasLocalCoop; // true online, too
+    if (isLaidOutForTwo == coop) return;
     wasLocalCoop = coop;
-    const Rearrangement change{coop, coopGuiScaleDown};
+    MakeRoomForSecondHero(coop);
+    if (healthBars.size() > 1) ShowSecondHero(coop);
+    for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
+    SetScoreUiLook(coop);
+}
+
+// Called once when the second hero comes, and once when he leaves: then everything moves the same way back.
+void InGameUI::MakeRoomForSecondHero(bool hasCome) const {
+    const Rearrangement change{hasCome, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
         RearrangeHealthBar(healthBars[hero]->Object(), hero, change);
         RearrangeWidgets(hero, *comboGui[hero], *grenadeWidgets_[hero], *powerWidgets_[hero], change);
     }
-    if (healthBars.size() > 1) ShowSecondHero(coop);
-    for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
     if (timeText) change.Move(*timeText->Object().Parent()->Parent(), kTimeShift);
-    SetScoreUiLook(coop);
 }
 
 // Shows the second hero's bar, grenades and power, or takes away all that is left of him.
@@ -207,8 +216,8 @@ void InGameUI::SetScoreUiLook(bool coop) const {
     goldenInkText->align = coop ? TextAlign::MiddleLeft : TextAlign::MiddleRight;
 }
 
-// Moves all that the HUD shows of the super powers to other icons: to those on a touch screen's buttons when the player
-// begins to use one, and back to the HUD's own when he stops.
+// Called when the player begins to use a touch screen, with the icons on its buttons, and with the HUD's own when he
+// stops. All that is shown of the super powers moves there.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     ReplaceIcons(superPowerCount, icons);
     MoveReadouts(superPowerTypeIcon, icons);
@@ -218,12 +227,11 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     MoveMarks(superPowerGuiPopUp, icons);
 }
 
-// Moves all that the HUD shows of the grenades to other icons: to those on a touch screen's buttons when the player
-// begins to use one, and back to the HUD's own when he stops.
+// Called when the player begins to use a touch screen, with the icons on its buttons, and with the HUD's own when he
+// stops. All that is shown of the grenades moves there.
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
-    MoveSuperBadges(grenadeAdd, icons); // before the marks, because it finds the old badges beside them
     ReplaceIcons(grenadesCount, icons);
     MoveReadouts(grenadesCooldown, icons);
     MoveReadouts(grenadeIcon, icons);
-    MoveMarks(grenadeAdd, icons);
+    MoveMarksAndBadges(grenadeAdd, icons);
 }

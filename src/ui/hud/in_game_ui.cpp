@@ -61,6 +61,11 @@ void SetOpacity(const Ref<SceneObject>& part, float opacity) {
     if (group) group->alpha = opacity;
 }
 
+bool MayShowFrameRate() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    return build && build->isDevBuild && !build->isTrailerBuild;
+}
+
 bool HasParticles() {
     return GameOptions::FindInstance()->graphicQualities.at(
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
@@ -268,18 +273,14 @@ void InGameUI::HideFromTrailers() const {
     for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
-// Shows developers the frame rate, but only while the game doesn't run smoothly. DeveloperTools has the number that is
-// shown, or 0 for none.
-void InGameUI::ShowBadFrameRate() {
-    fps = QualityAdjuster::CurrentFPS;
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
-    const bool isShown = showFPS && isForDevelopers && fps < kSmooth;
+// Shows developers the frame rate, but only while the game doesn't run smoothly.
+void InGameUI::ShowBadFrameRate() const {
+    const float fps = QualityAdjuster::CurrentFPS;
+    const bool isShown = showFPS && MayShowFrameRate() && fps < kSmooth;
     DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
-    if (fpsText) {
-        if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
-        PanelOf(*fpsText).SetActive(isShown);
-    }
+    if (!fpsText) return;
+    if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
+    PanelOf(*fpsText).SetActive(isShown);
 }
 
 // Shows how long the run has taken, if the player wants to know.
@@ -332,14 +333,18 @@ void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
-// Called for a new run: takes away what the HUD still says about the last one's fights. Its grenades may even have
-// killed after the hero's death.
+// Called for a new run: takes away what the HUD still says about the last one's fights.
 void InGameUI::ResetInGameUI() {
-    comboBreakActive.fill(true); // counts as shown, so a combo of that run gets no summary any more
-    for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
+    ForgetCombos();
     multiKillUiActiveTime = 0; // which hides the number in the next frame
     SetShown(bossHealthBar, false);
     SetShown(doubleBossHealthBar, false);
+}
+
+// The last run may still have a combo, because its grenades can kill after the hero's death. That gets no summary.
+void InGameUI::ForgetCombos() {
+    comboBreakActive.fill(true); // counts as summed up
+    for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
 }
 
 // Tells that several enemies died at once.

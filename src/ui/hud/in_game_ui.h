@@ -79,7 +79,6 @@ public:
     // For developers.
     bool shake = false, showFPS = false;
     Ref<Text> fpsText;
-    float fps = 0;
 
     float coopGuiScaleDown = 0.8f;
     bool wasLocalCoop = false;                    // the last layout was for two heroes
@@ -137,6 +136,7 @@ private:
     void ListPencilStrokes();
 
     void ChangeUILayout(bool coop);
+    void MakeRoomForSecondHero(bool hasCome) const;
     void ShowSecondHero(bool isShown);
     void ShowInk();
     void ShowGold();
@@ -147,12 +147,13 @@ private:
     void AnnounceRecord(size_t hero);
     void HideRecord(size_t hero);
     void SumUpCombo(size_t hero);
+    void ForgetCombos();
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
     void HideMultiKillInTime();
     void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
-    void ShowBadFrameRate();
+    void ShowBadFrameRate() const;
     void ShowTime() const;
     void ShowPencilStrokes() const;
     void ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const;

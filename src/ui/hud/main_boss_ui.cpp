@@ -74,19 +74,26 @@ void MainBossUI::ShowStory() const {
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
     const bool coversScreen = ShowsStory(*GetComponent<Animator>());
-    if (!IsBossPageLoaded() && coversScreen) return LoadBossPageWhenReady();
     const bool isRunOver = IsBossPageLoaded() && !World::FindInstance()->HasGrid();
-    if (isRunOver) return Object().SetActive(false); // the title comes instead of the fight
-    if (goingToClose) return BeginFightWhenGone();
-    if (!SkillSelection::IsOpen()) ListenToPlayer();
+    if (!IsBossPageLoaded() && coversScreen)
+        LoadBossPageWhenReady();
+    else if (isRunOver)
+        Object().SetActive(false); // the title comes instead of the fight
+    else if (goingToClose)
+        BeginFightWhenGone();
+    else if (!SkillSelection::IsOpen())
+        ListenToPlayer();
 }
 
 // Called in each frame until the boss's page can be loaded, and then loads it.
 void MainBossUI::LoadBossPageWhenReady() {
     if (SkillSelection::IsOpen()) return;                 // a friend gets the host's skills along with the page
     const bool isHostLate = Cutscene::WaitForHostsPage(); // if so, this also tells the player
-    if (isHostLate) return;
-    isGoingToNextWorld = false; // from now on IsBossPageLoaded
+    if (!isHostLate) LoadBossPage();
+}
+
+void MainBossUI::LoadBossPage() {
+    isGoingToNextWorld = false; // it only says that this page has yet to be loaded
     World::FindInstance()->GoToNextWorld();
     World::FindInstance()->OnEnterLevel(); // ends what belonged to the former page's room
 }

@@ -6,7 +6,7 @@ class MainBossUI : public BossUI {
 public:
     std::vector<Ref<Text>> storyTexts;
     Ref<Text> heroName;
-    bool isGoingToNextWorld = false; // it has the boss's page loaded once it is shown
+    bool isGoingToNextWorld = false; // the boss's page has yet to be loaded
     FIELDS(storyTexts, heroName)
     OPERATIONS(Submit)
     NEEDS("states: Idle_00 Idle Hidden", "parameters: Show Show2 Hide", "children: PlayerRender")
@@ -25,6 +25,7 @@ private:
     void ConcealBoss() const;
     void ShowStory() const;
     void LoadBossPageWhenReady();
+    void LoadBossPage();
     void ListenToPlayer();
     bool WantsToGoOn() const;
     bool CanGoOn() const;

@@ -59,13 +59,14 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item. `offered` is one that the hero may take in place of his own.
+// Shows an item, which the player has discovered with that. `offered` is one that his hero may take in place of his
+// own: arrows tell which is better.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (!itemPicture) itemPicture = GetComponent<Image>();
     itemPicture->sprite = info.interfaceImage;
-    GameData::DiscoverItemGroup(info.itemGroup); // the profile remembers what the player has seen
+    GameData::DiscoverItemGroup(info.itemGroup);
     ShowBadges(info);
     ShowValues(info, offered, player);
 }

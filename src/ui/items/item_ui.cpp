@@ -217,21 +217,21 @@ void ItemUI::WriteRow(Label& label, Label& figure, RowType type, float value, fl
     }
 }
 
-// Places a row below those in `properties`. Labels of several lines need `extraOffset` besides the usual height.
+// Places a row below those in `properties`. Besides their usual height, `extraOffset` is for labels of several lines.
 void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
     const Vec2 sizeOfLine = pNamePrefab->GetRect().SizeDelta();
     const float heightOfRowsAbove = extraOffset + sizeOfLine.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
+    const Vec3 newNamePosition{isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
     const Vec3 besideLabel(sizeOfLine.x - kFigureOverlap, 0, 0);
     figure.Object().SetLocalPosition(newNamePosition + besideLabel);
-    PlaceLabel(label, sizeOfLine.y);
+    PlaceLabel(label, newNamePosition, sizeOfLine.y);
 }
 
 // A label of several lines grows up and down from its middle. So it moves down by half of what it has grown, and its
 // first line stays beside the figure.
-void ItemUI::PlaceLabel(Label& label, float lineHeight) {
+void ItemUI::PlaceLabel(Label& label, Vec3 newNamePosition, float lineHeight) {
     const int furtherLines = std::max(0, label.LineCount() - 1);
-    lastItemExtraOffset = lineHeight * float(furtherLines) * kHalfLine;
+    const float lastItemExtraOffset = lineHeight * float(furtherLines) * kHalfLine;
     label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
     extraOffset += 2 * lastItemExtraOffset; // the rows below move down by all of it
 }

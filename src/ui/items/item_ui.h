@@ -33,8 +33,7 @@ public:
     FIELDS(pNamePrefab, pValuePrefab, background, line, name, column)
 
     std::vector<Property> properties;
-    Vec3 newNamePosition;
-    float extraOffset = 0, lastItemExtraOffset = 0; // room for labels of several lines: all of them, and the last
+    float extraOffset = 0; // height that labels of several lines need besides the usual one
 
     // `offered` is an item about to be picked up. Without one the figures are compared with what the hero carries.
     void SetDisplayedObject(const Item& item, const Hero& player, const Item& offered = {});
@@ -55,7 +54,7 @@ public:
 private:
     void WriteRow(Label& label, Label& figure, Property::PropertyType type, float value, float whole) const;
     void PlaceNewRow(Label& label, Label& figure, bool isSentence);
-    void PlaceLabel(Label& label, float lineHeight);
+    void PlaceLabel(Label& label, Vec3 newNamePosition, float lineHeight);
     void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
     void AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero);
     void AddDamageOfShot(const Firearm& gun, const Hero& hero);

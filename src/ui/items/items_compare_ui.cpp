@@ -94,7 +94,7 @@ void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// The hero has one gun. His second slot is shown as empty, and is where the offered gun goes.
+// Called for a hero with one gun: his second slot is shown as empty, and chosen for the offered gun.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     platformerCharacter2D = player;
     ShowCard(slot2, false);
@@ -102,15 +102,14 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// The player clicks on the slot for the offered gun, and his hero takes the gun in hand that he would lose there.
+// The player clicks on the slot into which his hero shall put the offered gun.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
     if (!mayChoose) return;
-    const bool isSlot2Empty = empty->IsActive();
-    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex; // an empty slot is filled first, wherever he clicks
+    const int slotToFill = HasEmptySlot() ? kSlot2 : slotIndex; // an empty slot is filled first, wherever he clicks
     if (HoldsOtherGun(*hero, slotToFill)) {
-        hero->playerWeaponController->SwapWeapon();
+        hero->playerWeaponController->SwapWeapon();        // he takes the gun in hand that he would give up
         WeaponsCompareSlotChangedMessage::Send(slotIndex); // the other device calls FollowFriendsChoice
     }
     MarkAsChosen(*hero, slotToFill);

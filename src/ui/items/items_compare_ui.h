@@ -52,6 +52,7 @@ public:
 
 private:
     PlatformerCharacter2D* ShownHero();
+    bool HasEmptySlot() const { return empty->IsActive(); } // the second one
     void FillSlot(int slot, const Ref<SceneObject>& gun, const Ref<SceneObject>& offered) const;
     void TellHowToChoose(const Hero& player) const;
 };

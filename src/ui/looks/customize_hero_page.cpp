@@ -304,6 +304,7 @@ void CustomizeHeroUI::Disabled() {
     if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
+    // The handbook has noted the next page before it closes this one.
     const HandbookPanel::Page nextPage = GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr;
     if (nextPage != HandbookPanel::Page::Heads) OnExitFromCustomization();
 }

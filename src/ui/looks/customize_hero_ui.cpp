@@ -28,6 +28,11 @@ void NoteNumberOfSkins() {
     skin.numElements = int(SkinColors().size());
 }
 
+// Returns the place of a skin among the colours to choose from. OfferYourOwnHead has added those of player-made heads.
+int NumberOfSkin(const Color& skin) {
+    return int(std::ranges::find(SkinColors(), skin) - SkinColors().begin());
+}
+
 // Takes away the skins that player-made heads have brought.
 void KeepOnlyUsualSkins() {
     const int usual = CustomizeHeroUI::initialSkinColorsCount;
@@ -127,25 +132,29 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// The player clicks on a preset or a head. His hero keeps what was earned, and only tries on what is locked.
+// The player clicks on a preset or a head, and his hero puts it on. A locked one he only tries on: it isn't remembered,
+// so his own look comes back later.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    const Look look{headNumber, bodyNumber, female};
-    const int presetNumber = bodyNumber;                         // the head may be that of another one
-    triedOn = female ? nullptr : FindLockedPreset(presetNumber); // a heroine's only preset is never locked
+    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) {
-        Remember(look);
-        EditedHero()->headScale = 1; // only player-made heads have other sizes
-    }
+    const Look look{headNumber, bodyNumber, female};
+    if (!triedOn) Keep(look);
     Wear(look);
 }
 
-// Returns the preset of that number if it is still locked; none if the hero may wear it.
-Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
-    for (const Ref<CustomHeadBtn>& preset : headButtons)
-        if (preset->headNumber == number && !preset->IsEarned()) return preset;
+void CustomizeHeroUI::Keep(const Look& look) {
+    Remember(look);
+    EditedHero()->headScale = 1; // only player-made heads have other sizes
+}
+
+// Returns the preset with this body if it is still locked; none if the hero may wear it.
+Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int bodyNumber) const {
+    for (const Ref<CustomHeadBtn>& preset : headButtons) {
+        const int body = preset->headNumber; // a preset's head and body have the same number
+        if (body == bodyNumber && !preset->IsEarned()) return preset;
+    }
     return nullptr;
 }
 
@@ -288,26 +297,27 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
         hero->yourOwnIdx = kNotPlayerMade;
 }
 
-// The player clicks on a head that he made. His hero puts it on and keeps it, with his body.
+// The player has chosen a head that he made, by a click or by leafing through them. His hero keeps it, with his body.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
     const Look look{.head = GameData::FindInstance()->standardHeadCount, // the number of all player-made heads
                     .body = actualySelectedBody,
                     .isFemale = button->head.isFemale,
                     .playerMadeHead = button->id};
-    EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // the usual one, if the head brings none
     triedOn = nullptr;
     Remember(look);
+    int& skinBeforeHead = EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value;
+    skinBeforeHead = 0; // Wear begins with this one, and the head may bring another
     Wear(look);
 }
 
-// Puts on a head that the player made, with the skin that it may bring. FillYourOwnHeads has added that to the colours.
+// Puts on a head that the player made, with the skin that it may bring.
 void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const {
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
     hero.headByteData = head.files; // a friend's device gets them, too
     for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
     if (head.skinColor) {
-        const int skin = int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin());
+        const int skin = NumberOfSkin(*head.skinColor);
         SetSkin(skin);
         PaintSkin(hero, skin);
     }

@@ -101,7 +101,8 @@ private:
     static GameData::Choice& Chosen(Option option);
     static GameData::Choice& Chosen(Paint paint);
     static void SetSkin(int value);
-    Ref<CustomHeadBtn> FindLockedPreset(int number) const;
+    Ref<CustomHeadBtn> FindLockedPreset(int bodyNumber) const;
+    void Keep(const Look& look);
     void EditLookOf(int playerIndex);
     void CopyLookToProfile() const;
     void RememberChosenLook();

@@ -81,19 +81,20 @@ void OptionsRow::Submitted() {
     if (option_ && option_->kind != Option::Slider) Step(1);
 }
 
-// Called at the end of a click on the row. On the left arrow it goes back by a step. Elsewhere it goes on, but a slider
-// does that only on its right arrow.
+// Called at the end of a click on the row.
 void OptionsRow::Clicked(const Pointer& pointer) {
     Button::Clicked(pointer);
-    const bool wasSliderPulled = isSliding_; // which has set it already
-    if (!option_ || wasSliderPulled) return;
-    const float x = pointer.position.x;
+    const bool wasSliderPulled = isSliding_; // by this click, which has set the option already
+    if (option_ && !wasSliderPulled) StepByClick(pointer.position.x);
+}
+
+// A click on the left arrow goes back by a step, and one on the right arrow goes on. So does one anywhere else on the
+// row, unless it has a slider.
+void OptionsRow::StepByClick(float x) {
     const bool hasArrows = option_->kind != Option::Switch;
+    if (hasArrows && IsOn(*less, x)) return Step(-1);
     const bool isSlider = option_->kind == Option::Slider;
-    if (hasArrows && IsOn(*less, x))
-        Step(-1);
-    else if (!isSlider || x >= Area(*more).x) // the row ends with that arrow
-        Step(1);
+    if (!isSlider || x >= Area(*more).x) Step(1); // the row ends with the right arrow
 }
 
 // A press between the arrows takes hold of a slider's bar.

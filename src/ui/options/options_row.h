@@ -31,6 +31,7 @@ public:
 
 private:
     void Change(int newValue);
+    void StepByClick(float x);
     void Follow(const Pointer& pointer);
 
     const Option* option_ = nullptr;

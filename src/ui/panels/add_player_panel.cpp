@@ -83,9 +83,9 @@ void AddPlayerPanel::DecideWhatIsTaken(const Ref<Controller>& opener) {
 // Returns whether the second player may join with this device, which is a pad or the keyboard.
 bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
     if (taken == Taken::Nothing) return true;
-    if (IsPad(device)) return !(device == previouslyActivePad);
-    const bool hasFirstPlayerHisPad = bool(previouslyActivePad);
-    return hasFirstPlayerHisPad; // and leaves the keyboard to the second one
+    const Ref<Controller>& firstPlayersPad = previouslyActivePad; // none while it sleeps, or if he has the keyboard
+    if (IsPad(device)) return !(device == firstPlayersPad);
+    return bool(firstPlayersPad); // then he leaves the keyboard to the second one
 }
 
 // A pad that falls asleep is gone, and when it wakes up it is a new Controller. So the first player's is looked for.
