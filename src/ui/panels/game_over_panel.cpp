@@ -429,19 +429,11 @@ void GameOverPanel::QuitButton() {
 }
 
 // Somebody has chosen how to go on. That happens behind a black page, and a friend's device is told.
-void GameOverPanel::Choose(Action action) {
-    const auto carryOut = [panel = Ref<GameOverPanel>(this), action] { panel->CarryOut(action); };
+void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
+    const auto invoke = [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); };
     // The fade runs on the root of the interface, because the panel hides itself meanwhile.
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(carryOut, kBlackPage));
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(invoke, kBlackPage));
     if (TorvexMultiplayer::IsHost()) UIActionMessage::Send(action);
-}
-
-void GameOverPanel::CarryOut(Action action) {
-    switch (action) {
-    case kUpgradeHero: return UpgradeHeroAction();
-    case kPlayAgain: return PlayAgainAction();
-    case kQuitToMenu: return QuitToMenuAction();
-    }
 }
 
 // The host has chosen: his friend leaves with him, or waits for the new run.

@@ -68,9 +68,9 @@ public:
     NEEDS("heroLevel parameters: Action", "skillPoints parameters: Action", "children if isEndGamePanel: PlayerRender")
 
     // Each fades to black and then runs its action.
-    void UpgradeHero() { Choose(kUpgradeHero); }
-    void PlayAgain() { Choose(kPlayAgain); }
-    void QuitToMenu() { Choose(kQuitToMenu); }
+    void UpgradeHero() { Choose(kUpgradeHero, &GameOverPanel::UpgradeHeroAction); }
+    void PlayAgain() { Choose(kPlayAgain, &GameOverPanel::PlayAgainAction); }
+    void QuitToMenu() { Choose(kQuitToMenu, &GameOverPanel::QuitToMenuAction); }
     void QuitButton(); // asks a guest, who would leave his friend's run
     void StayButton() { ShowQuitQuestion(false); }
     OPERATIONS(UpgradeHero, PlayAgain, QuitToMenu, QuitButton, StayButton)
@@ -92,8 +92,7 @@ public:
     void Disabled() override;
 
 private:
-    void Choose(Action action);
-    void CarryOut(Action action);
+    void Choose(Action action, void (GameOverPanel::*carryOut)());
     void ShowQuitQuestion(bool isShown);
     void LeaveWonRun();
     void FollowHostIntoRun();
