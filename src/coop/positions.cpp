@@ -73,7 +73,7 @@ public:
         away_ = away_ - way;
         const float distance = away_.Length();
         if (distance > kTravel)
-            away_ = speed_ = {};
+            away_ = speed_ = {}; // the figure goes along at once
         else if (distance > kMostAway)
             away_ = away_ * (kMostAway / distance);
     }
@@ -235,12 +235,12 @@ void TorvexMultiplayer::sendPositions() {
 }
 
 void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
-    instance().WriteIfNearRoom(syncedObject);
+    instance().SendPlaceOf(syncedObject);
 }
 
 // Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent. One
 // that is far out of the room isn't sent at all: its place can't be told in these bytes.
-void ObjectPositionMessage::WriteIfNearRoom(const SyncedObject& syncedObject) {
+void ObjectPositionMessage::SendPlaceOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
     const bool isNearRoom = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
     if (!isNearRoom) return;
@@ -272,13 +272,14 @@ void ObjectPositionMessage::Process() {
     if (!isOwnHero) MoveAsOnOtherDevice(*object, velocity, facingRight);
 }
 
+// Tells where the hero is, and in which room, because the other device may be in another one.
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || platformerCharacter2D.isDead) return;
     PlayerPositionMessage& message = instance();
     message.sourceLevelX = int(room->gridPosition.x);
     message.sourceLevelY = int(room->gridPosition.y);
-    message.WriteIfNearRoom(platformerCharacter2D);
+    message.SendPlaceOf(platformerCharacter2D);
 }
 
 // A place in another room means nothing here: one of the two devices has yet to follow the other.

@@ -181,6 +181,15 @@ void RedrawHeroesOnMap() {
     if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
 }
 
+// The game stands still behind a notice, which is hidden when the new run's first page has come.
+void HoldGameForNewRun() {
+    PauseMenuPanel::GiveWay();
+    GameMaster::gm->DeactivateUI();
+    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
+    notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    GameMaster::gm->Pause(notice.Object()); // until it is hidden
+}
+
 void LetMenusHearInput() {
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }
@@ -331,9 +340,5 @@ void RestartGameMessage::Process() {
     hub.restartGameRequestReceived = true;
     hub.isAwaitingForWorldData = true;
     hub.hasPageComeEarly = false; // what has come before is of the old run
-    PauseMenuPanel::GiveWay();
-    GameMaster::gm->DeactivateUI();
-    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
-    notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
-    GameMaster::gm->Pause(notice.Object()); // until the notice is hidden, when the new page has come
+    HoldGameForNewRun();
 }

@@ -45,7 +45,8 @@ private:
     void SearchForGames();
     void BringRoomServer();
     void CallServer();
-    void DoAsAskedAtStart();
+    void ShowWhatCanBeDone();
+    void FulfilWishFromStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void CountFramesSinceJoining();

@@ -123,6 +123,14 @@ void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& to
     if (told.HasGrown()) RewardLongerCombo(combo, told.kills);
 }
 
+// A longer combo brings its hero rewards. Here only the friend's does, because this player's own is counted here.
+void TakeOverKills(const PlatformerCharacter2D& hero, const ToldCombo& told) {
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = told.kills;
+    else
+        TakeOverFriendsCombo(hero, told);
+}
+
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.
 Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
@@ -228,19 +236,15 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
-// The hero's combo is here what it is on the device that tells of it.
+// From now on the hero's combo is here what it is on the device that tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     int& killsToldBefore = killsToldLast.at(size_t(playerIndex));
     const ToldCombo combo{.killsBefore = killsToldBefore, .kills = comboValue};
     killsToldBefore = comboValue; // for the next message
-    if (hero.isLocalPlayer)
-        hero.comboSystem->actualCombo = combo.kills;
-    else
-        TakeOverFriendsCombo(hero, combo);
+    TakeOverKills(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
-    // This device has yet to show the counter if it gave the kill to the other hero.
-    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex);
+    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex); // if the kill was counted here, it is shown
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {

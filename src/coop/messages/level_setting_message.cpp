@@ -8,13 +8,11 @@
 #include "world/world.h"
 
 namespace {
-constexpr bool kHasEvent = true; // the General's challenge, or a piece of the story
-
 void RemoveChallenge(LevelSettings& settings) {
-    settings.SetGeneralGameplayVariant(!kHasEvent);
+    settings.SetGeneralGameplayVariant(/*active=*/false);
 }
 void RemoveStory(LevelSettings& settings) {
-    settings.SetStoryGameplayVariant(!kHasEvent);
+    settings.SetStoryGameplayVariant(/*active=*/false);
 }
 
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
@@ -52,14 +50,14 @@ void DrawInPencil() {
 }
 
 void ClearForChallenge(LevelSettings& settings, const Level& room) {
-    settings.SetGeneralGameplayVariant(kHasEvent);
+    settings.SetGeneralGameplayVariant(/*active=*/true);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 
 // A piece of the story is told in a room without enemies, and in other colours.
 void ClearForStory(LevelSettings& settings, Level& room) {
     room.AddSketchLevelColor();
-    settings.SetStoryGameplayVariant(kHasEvent);
+    settings.SetStoryGameplayVariant(/*active=*/true);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 }
