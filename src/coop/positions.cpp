@@ -43,6 +43,11 @@ float ExpandSpeed(uint8_t compressed) {
     return (float(compressed) - kSpeedSteps) / kSpeedSteps * kFastest;
 }
 
+// Only such a place can be told in the few bytes that a message has for it.
+bool IsNearRoom(Vec2 place) {
+    return std::abs(place.x) <= kFarthest && std::abs(place.y) <= kFarthest;
+}
+
 // A number that is far lower than the last one is no late position: the other device counts anew, or the last one was
 // wrong and must not keep the object from following.
 bool IsLate(int frame, int last) {
@@ -238,12 +243,10 @@ void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
     instance().SendPlaceOf(syncedObject);
 }
 
-// Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent. One
-// that is far out of the room isn't sent at all: its place can't be told in these bytes.
+// Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent.
 void ObjectPositionMessage::SendPlaceOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
-    const bool isNearRoom = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
-    if (!isNearRoom) return;
+    if (!IsNearRoom(position)) return;
     const Ref<Body> body = syncedObject.GetComponent<Body>();
     const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
     const Vec2 velocity = body ? body->velocity : Vec2();

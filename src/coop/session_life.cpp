@@ -190,13 +190,20 @@ void HoldGameForNewRun() {
     GameMaster::gm->Pause(notice.Object()); // until it is hidden
 }
 
+// Asks the server for a room, in which a friend can join this host.
+void AskForRoom() {
+    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
+    requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
+    requests.AddRequest(requests.createLobbyRequest);
+}
+
 void LetMenusHearInput() {
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }
 }
 
-// Called when a run begins, or goes on, whose host is this device. Asks the server for a room in which a friend can
-// join it. Without a server, or in a local run, nobody can, and the run is played all the same.
+// Called when a run begins, or goes on, whose host is this device. Without a server, or in a local run, no friend can
+// join it, and it is played all the same.
 void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     OnScreenLog::Add("TorvexMultiplayer.CreateNewSession");
     MultiplayerLobby& lobby = *Lobby();
@@ -204,10 +211,7 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     multiplayerMode = mode;
     highestPing = 0; // of the last session
     const bool canFriendJoin = mode != MultiplayerMode::Local && lobby.service.IsReady();
-    if (!canFriendJoin) return;
-    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
-    requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
-    requests.AddRequest(requests.createLobbyRequest);
+    if (canFriendJoin) AskForRoom();
 }
 
 // Ends the session together with the run: the heroes also lose all their items. Where the run is to go on, LeaveSession

@@ -373,16 +373,18 @@ void LobbiesListPanel::UpdateArrows(int count) {
     nextPage->SetActive(arrowDown->interactable);
 }
 
+bool LobbiesListPanel::IsJoinAskedFor(const LobbyInfo& lobby) const {
+    return joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName;
+}
+
+// Shows a page of games, one in each row. On the last page some rows may stay empty.
 void LobbiesListPanel::FillRows(const std::vector<LobbyInfo>& lobbies) {
     for (size_t i = 0; i < lobbyRows.size(); ++i) {
         const size_t shown = size_t(lobbyOffset) + i;
-        if (shown >= lobbies.size()) {
+        if (shown < lobbies.size())
+            lobbyRows[i]->Show(lobbies[shown], IsJoinAskedFor(lobbies[shown]));
+        else
             lobbyRows[i]->Object().SetActive(false);
-            continue;
-        }
-        const LobbyInfo& lobby = lobbies[shown];
-        const bool isJoined = joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName;
-        lobbyRows[i]->Show(lobby, isJoined);
     }
 }
 

@@ -62,6 +62,7 @@ private:
     void LeaveEmptyPage(int count);
     void UpdateArrows(int count);
     void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
+    bool IsJoinAskedFor(const LobbyListRequest::LobbyInfo& lobby) const;
     void FillRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
     void UpdatePrompts();

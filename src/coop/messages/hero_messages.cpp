@@ -123,7 +123,8 @@ void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& to
     if (told.HasGrown()) RewardLongerCombo(combo, told.kills);
 }
 
-// A longer combo brings its hero rewards. Here only the friend's does, because this player's own is counted here.
+// This player's own hero is rewarded for a longer combo when his kill is counted here, and the friend's hero when his
+// device tells of it.
 void TakeOverKills(const PlatformerCharacter2D& hero, const ToldCombo& told) {
     if (hero.isLocalPlayer)
         hero.comboSystem->actualCombo = told.kills;
@@ -244,7 +245,8 @@ void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     TakeOverKills(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
-    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex); // if the kill was counted here, it is shown
+    // This device has yet to show the counter if it gave the kill to the other hero.
+    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
