@@ -24,10 +24,10 @@ constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
 constexpr float kFrame = 0.017f; // seconds
 constexpr int kLatest = 600;     // frames by which a position may come too late; no line takes longer
 constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
-constexpr float kTravel = 4, kNear = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
-constexpr float kMostAway = 0.8f;           // units that a figure is away from where it can be hit
-constexpr float kCatchUp = 0.08f;           // seconds in which a figure makes up for two thirds of its way
-constexpr float kLongestStep = 0.5f;        // in parts of that: after longer ones it would swing to and fro
+constexpr float kJourney = 4, kUnseen = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
+constexpr float kMostAway = 0.8f;              // units that a figure is away from where it can be hit
+constexpr float kCatchUp = 0.08f;              // seconds in which a figure makes up for two thirds of its way
+constexpr float kLongestStep = 0.5f;           // in parts of that: after longer ones it would swing to and fro
 
 uint16_t CompressCoordinate(double coordinate) {
     return uint16_t((coordinate + double(kFarthest)) / double(2 * kFarthest) * double(kCoordinateSteps));
@@ -77,7 +77,7 @@ public:
         isAway_ = true;
         away_ = away_ - way;
         const float distance = away_.Length();
-        if (distance > kTravel)
+        if (distance > kJourney)
             away_ = speed_ = {}; // the figure goes along at once
         else if (distance > kMostAway)
             away_ = away_ * (kMostAway / distance);
@@ -97,7 +97,7 @@ private:
         const float time = std::min(Time::Delta() / kCatchUp, kLongestStep);
         away_ = away_ + (speed_ - away_ * 2) * time;
         speed_ = speed_ - away_ * time;
-        isAway_ = away_.Length() > kNear || speed_.Length() > kNear;
+        isAway_ = away_.Length() > kUnseen || speed_.Length() > kUnseen;
         if (!isAway_) away_ = speed_ = {};
     }
 

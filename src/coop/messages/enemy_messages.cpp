@@ -48,13 +48,17 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     return enemy;
 }
 
+Ref<DamageableObjectEnemy> FindEnemyIn(const Level& room, int objectID) {
+    const auto found = room.syncedObjectsByID.find(objectID);
+    const Ref<SyncedObject> object = found == room.syncedObjectsByID.end() ? nullptr : found->second;
+    return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+}
+
 // On a host: its client may kill an enemy while the heroes already leave the room. He must be gone when they come back.
 // Only his id tells in which of the page's rooms he is, so all are searched.
 void RemoveEnemyFromRoomThatWasLeft(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
-        const auto found = room->syncedObjectsByID.find(objectID);
-        const Ref<SyncedObject> object = found == room->syncedObjectsByID.end() ? nullptr : found->second;
-        const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+        const Ref<DamageableObjectEnemy> enemy = FindEnemyIn(*room, objectID);
         if (!enemy) continue;
         std::erase(room->enemiesOnLevel, enemy);
         DestroyEnemyNow(*enemy);
