@@ -160,6 +160,13 @@ void CheckMayPlay(const RoomMember& member, int playerIndex) {
     if (isHostsHero != isHost) throw GameError("a hero is given to the wrong player");
 }
 
+// Whoever has the hero already keeps him.
+void GiveIfFree(PlatformerCharacter2D& hero, const RoomMember& player) {
+    if (hero.IsConnected()) return;
+    TakeName(hero, player);
+    hero.playerInfo.playerId = player.number;
+}
+
 RunTexts Unpack(const WorldStateMessage& message) {
     RunTexts texts;
     for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(message.*kTexts[i].sent);
@@ -337,15 +344,12 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
     SendValues(hero.playerInfo.playerId, hero.playerInfo.userName, hero.playerIndex, hero.fragsCount);
 }
 
-// The host says who plays a hero. Whoever has him already keeps him.
+// The host says who plays this hero. It may be this device's player.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     const RoomMember player = MemberWithNumber(actorNumber);
     CheckMayPlay(player, playerIndex);
-    if (!hero.IsConnected()) {
-        TakeName(hero, player);
-        hero.playerInfo.playerId = player.number;
-    }
+    GiveIfFree(hero, player);
     hero.isLocalPlayer = hero.playerInfo.playerId == TorvexMultiplayer::Lobby()->service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

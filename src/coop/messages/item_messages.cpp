@@ -117,7 +117,7 @@ Ref<InteractableItem> FindItemForClient(const InteractableItemUsedMessage& asked
 // or the host may have left the room.
 void OpenForClient(const InteractableItemUsedMessage& asked) {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(asked.userPlayerIndex));
-    if (!InteractableItem::MayHeroesOpen()) return;
+    if (!InteractableItem::MayHeroesOpen()) return; // nobody can just now
     const bool canHeOpen = !hero->isLocalPlayer && IsInPlay(hero) && !InteractableItemUI::Shown();
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
     const Ref<InteractableItem> item = FindItemForClient(asked);
