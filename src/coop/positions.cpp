@@ -194,14 +194,12 @@ bool IsLateFlyer(const Ref<SyncedObject>& object, const Level& room) {
 // sent, because they would soon be far apart on the two devices.
 void SendEnemies(const Level& room, int updateFrequency) {
     const auto isLateFlyer = [&](const Ref<SyncedObject>& object) { return IsLateFlyer(object, room); };
-    const auto objects = room.syncedObjectsByID | std::views::values;
-
-    const int lateFlyers = int(std::ranges::count_if(objects, isLateFlyer));
-    const int framesLeftOut = FramesLeftOut(int(room.enemiesOnLevel.size()) + lateFlyers, updateFrequency);
+    auto lateFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isLateFlyer);
+    const int enemies = int(room.enemiesOnLevel.size()) + int(std::ranges::distance(lateFlyers));
+    const int framesLeftOut = FramesLeftOut(enemies, updateFrequency);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (enemy && !enemy->isDead) SendEnemyIfDue(*enemy, framesLeftOut);
-    for (const Ref<SyncedObject>& object : objects)
-        if (isLateFlyer(object)) SendEnemyIfDue(*object, framesLeftOut);
+    for (const Ref<SyncedObject>& flyer : lateFlyers) SendEnemyIfDue(*flyer, framesLeftOut);
 }
 
 // A boss who falls with the last of his parts has only their health. Others share the damage of their parts.

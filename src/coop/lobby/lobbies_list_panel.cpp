@@ -150,6 +150,7 @@ void LobbiesListPanel::SearchForGames() {
     OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
 }
 
+// Two friends who have chosen no server need none then, because one of their games is it.
 void LobbiesListPanel::BringRoomServer() {
     try {
         ownServer = std::make_unique<RoomServerThread>();

@@ -98,6 +98,7 @@ void KillAsTold(DamageableObjectEnemy& enemy, const EnemyKilledMessage& told,
     enemy.Kill(told.velocity, killer);
 }
 
+// The host's cannon begins a shot now, and this one does, too. If its own next shot is close, it is left to that.
 void ShootWithHosts(FireCannon_01& cannon) {
     constexpr float kSoon = 0.2f; // seconds
     float& secondsToNextShot = cannon.currentTime;

@@ -252,6 +252,7 @@ void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
     SendValues(player.playerIndex);
 }
+// The hero has died on the host, and so he dies here, too.
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isDead || !SessionData::FindInstance()->IsCoOp()) return; // whoever still joins learns of it with the run

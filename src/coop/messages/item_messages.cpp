@@ -225,6 +225,7 @@ void InteractableItemTrapStatusMessage::Process() {
 void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& item) {
     SendValues(playerIndex, item.Position());
 }
+// This box has turned into a monster on the host, and does so here, too.
 void EnableMonsterTrapMessage::Process() {
     const Ref<InteractableItem> item = FindItemForTrap(interactableItemPosition);
     if (!item) return;
@@ -235,6 +236,7 @@ void EnableMonsterTrapMessage::Process() {
 void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item, int skullsNumber) {
     SendValues(playerIndex, skullsNumber, item.Position());
 }
+// A hero has sprung this trap on the host, and it holds so many skulls.
 void EnableSkullTrapMessage::Process() {
     if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
         return LogWarning("No trap holds ", numberOfSkulls, " skulls");
