@@ -71,23 +71,23 @@ public:
         return known ? known : figure->AddComponent<GlidingFigure>();
     }
 
-    // The enemy has been put that far aside. Its figure stays where it is seen, unless that is too far away.
-    void StayBehind(Vec2 way) {
-        if (!isAway_) place_ = Object().LocalPosition();
+    // The enemy has been moved that far at once. Its figure stays where it is seen, unless that is too far away.
+    void StayBehind(Vec2 moved) {
+        if (!isAway_) home_ = Object().LocalPosition();
         isAway_ = true;
-        away_ = away_ - way;
-        const float distance = away_.Length();
+        offset_ = offset_ - moved;
+        const float distance = offset_.Length();
         if (distance > kJourney)
-            away_ = speed_ = {}; // the figure goes along at once
+            offset_ = speed_ = {}; // the figure goes along at once
         else if (distance > kMostAway)
-            away_ = away_ * (kMostAway / distance);
+            offset_ = offset_ * (kMostAway / distance);
     }
 
     void LateUpdate() override {
         if (!isAway_) return;
         GlideBack();
         const SceneObject& above = *Object().Parent();
-        Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
+        Object().SetLocalPosition(home_ + above.World().ToLocal(above.Position() + offset_));
         TakeHealthBarAlong();
     }
 
@@ -95,30 +95,30 @@ private:
     // Like a spring that is damped so much that it doesn't swing.
     void GlideBack() {
         const float time = std::min(Time::Delta() / kCatchUp, kLongestStep);
-        away_ = away_ + (speed_ - away_ * 2) * time;
-        speed_ = speed_ - away_ * time;
-        isAway_ = away_.Length() > kUnseen || speed_.Length() > kUnseen;
-        if (!isAway_) away_ = speed_ = {};
+        offset_ = offset_ + (speed_ - offset_ * 2) * time;
+        speed_ = speed_ - offset_ * time;
+        isAway_ = offset_.Length() > kUnseen || speed_.Length() > kUnseen;
+        if (!isAway_) offset_ = speed_ = {};
     }
 
     void TakeHealthBarAlong() const {
         const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
         if (!enemy || !enemy->healthBar || enemy->isBoss) return; // a boss's bar is part of the HUD
         enemy->UpdateHealthBarPosition();
-        enemy->healthBar->SetPosition(enemy->healthBar->Position() + away_);
+        enemy->healthBar->SetPosition(enemy->healthBar->Position() + offset_);
     }
 
-    Vec3 place_; // in its parent, when it isn't away from there
-    Vec2 away_;  // in the world
-    Vec2 speed_; // beside that of the body, in units for each kCatchUp
+    Vec3 home_;   // in its parent, when it isn't away from there
+    Vec2 offset_; // in the world
+    Vec2 speed_;  // beside that of the body, in units for each kCatchUp
     bool isAway_ = false;
 };
 COMPONENT(GlidingFigure)
 
 // The enemy is at once where the other device has it, and its figure glides there.
 void PutInPlace(SyncedObject& enemy) {
-    const Vec2 way = enemy.remotePosition - Vec2(enemy.Position());
-    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy)) figure->StayBehind(way);
+    const Vec2 moved = enemy.remotePosition - Vec2(enemy.Position());
+    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy)) figure->StayBehind(moved);
     enemy.SetPosition(Vec3(enemy.remotePosition, enemy.Position().z));
 }
 

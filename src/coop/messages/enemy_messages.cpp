@@ -115,10 +115,6 @@ void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
     enemy.DestroyHealthBarIfElite();
     enemy.CreateHealthBar();
 }
-
-void GiveLookOfElite(DamageableObjectEnemy& enemy) {
-    enemy.MakeEliteEnemy();
-}
 }
 
 void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
@@ -145,7 +141,7 @@ void MakeEliteMessage::Process() {
     enemy->isElite = true;
     GiveStrengthOfElite(*enemy);
     GiveHealthBarOfElite(*enemy);
-    GiveLookOfElite(*enemy); // after the bar, which it hides if the enemy is invisible
+    enemy->MakeEliteEnemy(); // his look; after the bar, which this hides if the enemy is invisible
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {

@@ -196,7 +196,7 @@ void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeHead(hero, *this);
 
     // Both of these read what the hero has taken over.
-    hero.ReinitializeAfterGenderChange();
+    hero.ReinitializeAfterGenderChange(); // builds his figure, whatever has changed
     hero.ApplyCustomization();
 }
 

@@ -50,11 +50,6 @@ Ref<InteractableItem> FindPersonNear(Vec3 place) {
         if ((item->Position() - place).Length() < kWithin) found = item;
     return found;
 }
-
-// That is all that the trap's start does, so it may be done once more.
-void GiveWayIfRolled(OnLevelPrefabReplacement& trap) {
-    trap.Start();
-}
 }
 
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
@@ -90,7 +85,7 @@ void ReplaceW03LaserTrapsMessage::Process() {
     if (!room) return;
     room->replaceLaserTraps = replaceLaser;
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
-        GiveWayIfRolled(*trap);
+        trap->Start(); // once more: it only gives way if the host has rolled that
 }
 
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
