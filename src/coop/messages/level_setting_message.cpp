@@ -72,7 +72,8 @@ void ChangeLevelSettingMessage::Process() {
 }
 
 // Sets up the current room as the host has decided: with or without the General's challenge, a piece of the story, a
-// half that is drawn in pencil, or a sketch trap. `forceSketch` also lets the author's room be drawn in pencil.
+// half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come in: only then the author's
+// room turns to pencil for his story.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
