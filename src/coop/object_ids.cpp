@@ -43,8 +43,8 @@ void AnnounceID(const SyncedObject& object) {
     if (!object.syncedRandomValues.empty()) RandomValuesMessage::Send(object); // what it has rolled here
 }
 
-// Tells the client the ids of this room's objects that it hasn't been told yet.
-void AnnounceAllBut(std::set<int>& announcedIDs) {
+// Tells the client the ids of this room's objects that aren't among these yet, and adds them.
+void AnnounceNewOnes(std::set<int>& announcedIDs) {
     for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
         const bool isAnnounced = announcedIDs.contains(object->objectID);
         if (isAnnounced || !HasIDForClient(*object)) continue;
@@ -127,7 +127,7 @@ void TorvexMultiplayer::AnnounceNewIDs() {
     const bool isNothingNew = lastShared_ == roomAndNextID;
     if (isNothingNew) return;
     lastShared_ = roomAndNextID;
-    AnnounceAllBut(announcedIDs_);
+    AnnounceNewOnes(announcedIDs_);
 }
 
 // Returns whether the message is about an object of the host that this client hasn't found yet. Then it has to wait.

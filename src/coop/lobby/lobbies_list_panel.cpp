@@ -150,7 +150,7 @@ void LobbiesListPanel::SearchForGames() {
     OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
 }
 
-// Two friends who have chosen no server need none then, because one of their games is it.
+// Called when the player has chosen no server. The game of one of the two friends is then the server for both.
 void LobbiesListPanel::BringRoomServer() {
     try {
         ownServer = std::make_unique<RoomServerThread>();
@@ -184,7 +184,7 @@ void LobbiesListPanel::Update() {
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
-// The games that can be joined, and the buttons and keys that do something just now.
+// Shows the games that can be joined, and which buttons and keys do something just now.
 void LobbiesListPanel::ShowWhatCanBeDone() {
     UpdateHostButton();
     updateLobbyList();

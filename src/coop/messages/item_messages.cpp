@@ -236,7 +236,7 @@ void EnableMonsterTrapMessage::Process() {
 void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item, int skullsNumber) {
     SendValues(playerIndex, skullsNumber, item.Position());
 }
-// A hero has sprung this trap on the host, and it holds so many skulls.
+// A hero has sprung this trap on the host. It springs here, too, with as many skulls.
 void EnableSkullTrapMessage::Process() {
     if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
         return LogWarning("No trap holds ", numberOfSkulls, " skulls");

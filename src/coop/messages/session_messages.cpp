@@ -146,7 +146,7 @@ void CashSharingModeMessage::Process() {
     TorvexMultiplayer::Get()->cashSharingMode = Checked<TorvexMultiplayer::CashSharingMode>(cashSharingMode);
 }
 
-// The other player has paused, or goes on. If this client waits for its host, its player reads that this is why.
+// The other player has paused, or goes on. A client that waits for its host tells its player that this is why.
 void GamePauseMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.isOtherPlayerPaused = pauseActive;
