@@ -43,6 +43,23 @@ void AnnounceID(const SyncedObject& object) {
     if (!object.syncedRandomValues.empty()) RandomValuesMessage::Send(object); // what it has rolled here
 }
 
+// Tells the client the ids of this room's objects that aren't among these yet, and adds them.
+void AnnounceNewOnes(std::set<int>& announcedIDs) {
+    for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
+        const bool isAnnounced = announcedIDs.contains(object->objectID);
+        if (isAnnounced || !HasIDForClient(*object)) continue;
+        announcedIDs.insert(object->objectID);
+        AnnounceID(*object);
+    }
+}
+
+// An id first waits for this device to be in the host's room, and then in that room for its object.
+size_t CountWaitingIDs() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const size_t waitingInRoom = room ? room->objectIDsPendingAssignment.size() : 0;
+    return TorvexMultiplayer::Get()->receivedIDs.size() + waitingInRoom;
+}
+
 std::vector<EarlyMessage> TakeMessagesAboutObjectsOf(const Level& room, std::vector<EarlyMessage>& messages) {
     const auto isAboutOther = [&](const EarlyMessage& message) {
         return !room.syncedObjectsByID.contains(message.objectID);
@@ -67,13 +84,9 @@ void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
 void AssignObjectIDMessage::Process() {
     if (objectID < SyncedObject::kFirstHostID)
         return LogWarning("AssignObjectIDMessage: dropped, its id is out of range");
-    const std::shared_ptr<Level> room = CurrentRoom();
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    // An id first waits for this device to be in the host's room, and then in that room for its object.
-    const size_t waitingForRoom = hub.receivedIDs.size();
-    const size_t waitingInRoom = room ? room->objectIDsPendingAssignment.size() : 0;
-    if (waitingForRoom + waitingInRoom >= kMostUnboundIDs)
+    if (CountWaitingIDs() >= kMostUnboundIDs)
         return LogWarning("AssignObjectIDMessage: dropped, too many ids have no object");
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.receivedIDs.push_back({objectID, objectPosition, prefabID});
     hub.HandReceivedIDsToRoom();
 }
@@ -114,12 +127,7 @@ void TorvexMultiplayer::AnnounceNewIDs() {
     const bool isNothingNew = lastShared_ == roomAndNextID;
     if (isNothingNew) return;
     lastShared_ = roomAndNextID;
-    for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
-        const bool isAnnounced = announcedIDs_.contains(object->objectID);
-        if (isAnnounced || !HasIDForClient(*object)) continue;
-        announcedIDs_.insert(object->objectID);
-        AnnounceID(*object);
-    }
+    AnnounceNewOnes(announcedIDs_);
 }
 
 // Returns whether the message is about an object of the host that this client hasn't found yet. Then it has to wait.

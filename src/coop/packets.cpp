@@ -81,6 +81,13 @@ void WarnOfOtherSide(const MessageKind& kind) {
     if (FirstTime(text)) LogWarning(text);
 }
 
+// Does what the message says, or throws if its values are impossible.
+void Obey(MultiplayerMessage& message) {
+    if (IsForOtherSide(*message.kind)) return WarnOfOtherSide(*message.kind);
+    message.ExpectSane();
+    message.Process();
+}
+
 // Of a message that is too long nothing is kept, and it then reads like an empty one.
 void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& piece) {
     if (whole.bytes.size() + piece.size() > kLongestMessage) whole.isTooLong = true;
@@ -251,18 +258,25 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
 
 // Does what the packet's first message says, and returns the rest of the packet.
 std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
-    std::string_view rest = packet; // ReadCode and Read take off what they have read
-    const MessageType type{MultiplayerMessage::ReadCode(rest)};
-    MultiplayerMessage* message = MessageOf(*this, type);
-    if (!message) {
-        NoteUnknown(type);
-        return {}; // nobody knows where the next one begins
-    }
-    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
-    message->Read(rest, sender);
+    std::string_view rest = packet;
+    MultiplayerMessage* message = TakeMessageOff(rest, sender);
+    if (!message) return {}; // nobody knows where an unknown message ends, and the next one begins
     const size_t length = packet.size() - rest.size();
     ActOrKeep(*message, packet.substr(0, length), sender);
     return rest;
+}
+
+// Takes the first message off the packet and returns it, or none if this game doesn't know its type.
+MultiplayerMessage* TorvexMultiplayer::TakeMessageOff(std::string_view& packet, int sender) {
+    const MessageType type{MultiplayerMessage::ReadCode(packet)};
+    MultiplayerMessage* message = MessageOf(*this, type);
+    if (!message) {
+        NoteUnknown(type);
+        return nullptr;
+    }
+    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
+    message->Read(packet, sender);
+    return message;
 }
 
 // A message whose object this client hasn't found yet is kept in the form in which it has come, to be read again.
@@ -273,15 +287,10 @@ void TorvexMultiplayer::ActOrKeep(MultiplayerMessage& message, std::string_view 
         Act(message);
 }
 
-// Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.
+// Does what the message says. If that fails, the error is logged, and the game goes on without it.
 void TorvexMultiplayer::Act(MultiplayerMessage& message) {
     try {
-        if (IsListening() && IsForOtherSide(*message.kind)) {
-            WarnOfOtherSide(*message.kind);
-        } else if (IsListening()) {
-            message.ExpectSane(); // throws if it isn't
-            message.Process();
-        }
+        if (IsListening()) Obey(message);
         lastProcessedMessage = MessageType{message.kind->code};
     } catch (const std::exception& error) {
         LogError(message.kind->name, ": ", error.what());

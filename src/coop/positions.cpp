@@ -24,10 +24,10 @@ constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
 constexpr float kFrame = 0.017f; // seconds
 constexpr int kLatest = 600;     // frames by which a position may come too late; no line takes longer
 constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
-constexpr float kTravel = 4, kNear = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
-constexpr float kMostAway = 0.8f;           // units that a figure is away from where it can be hit
-constexpr float kCatchUp = 0.08f;           // seconds in which a figure makes up for two thirds of its way
-constexpr float kLongestStep = 0.5f;        // in parts of that: after longer ones it would swing to and fro
+constexpr float kJourney = 4, kUnseen = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
+constexpr float kMostAway = 0.8f;              // units that a figure is away from where it can be hit
+constexpr float kCatchUp = 0.08f;              // seconds in which a figure makes up for two thirds of its way
+constexpr float kLongestStep = 0.5f;           // in parts of that: after longer ones it would swing to and fro
 
 uint16_t CompressCoordinate(double coordinate) {
     return uint16_t((coordinate + double(kFarthest)) / double(2 * kFarthest) * double(kCoordinateSteps));
@@ -41,6 +41,11 @@ uint8_t CompressSpeed(float speed) {
 }
 float ExpandSpeed(uint8_t compressed) {
     return (float(compressed) - kSpeedSteps) / kSpeedSteps * kFastest;
+}
+
+// Only such a place can be told in the few bytes that a message has for it.
+bool IsNearRoom(Vec2 place) {
+    return std::abs(place.x) <= kFarthest && std::abs(place.y) <= kFarthest;
 }
 
 // A number that is far lower than the last one is no late position: the other device counts anew, or the last one was
@@ -66,23 +71,23 @@ public:
         return known ? known : figure->AddComponent<GlidingFigure>();
     }
 
-    // The enemy has been put that far aside. Its figure stays where it is seen, unless that is too far away.
-    void StayBehind(Vec2 way) {
-        if (!isAway_) place_ = Object().LocalPosition();
+    // The enemy has been moved that far at once. Its figure stays where it is seen, unless that is too far away.
+    void StayBehind(Vec2 moved) {
+        if (!isAway_) home_ = Object().LocalPosition();
         isAway_ = true;
-        away_ = away_ - way;
-        const float distance = away_.Length();
-        if (distance > kTravel)
-            away_ = speed_ = {};
+        offset_ = offset_ - moved;
+        const float distance = offset_.Length();
+        if (distance > kJourney)
+            offset_ = speed_ = {}; // the figure goes along at once
         else if (distance > kMostAway)
-            away_ = away_ * (kMostAway / distance);
+            offset_ = offset_ * (kMostAway / distance);
     }
 
     void LateUpdate() override {
         if (!isAway_) return;
         GlideBack();
         const SceneObject& above = *Object().Parent();
-        Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
+        Object().SetLocalPosition(home_ + above.World().ToLocal(above.Position() + offset_));
         TakeHealthBarAlong();
     }
 
@@ -90,30 +95,30 @@ private:
     // Like a spring that is damped so much that it doesn't swing.
     void GlideBack() {
         const float time = std::min(Time::Delta() / kCatchUp, kLongestStep);
-        away_ = away_ + (speed_ - away_ * 2) * time;
-        speed_ = speed_ - away_ * time;
-        isAway_ = away_.Length() > kNear || speed_.Length() > kNear;
-        if (!isAway_) away_ = speed_ = {};
+        offset_ = offset_ + (speed_ - offset_ * 2) * time;
+        speed_ = speed_ - offset_ * time;
+        isAway_ = offset_.Length() > kUnseen || speed_.Length() > kUnseen;
+        if (!isAway_) offset_ = speed_ = {};
     }
 
     void TakeHealthBarAlong() const {
         const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
         if (!enemy || !enemy->healthBar || enemy->isBoss) return; // a boss's bar is part of the HUD
         enemy->UpdateHealthBarPosition();
-        enemy->healthBar->SetPosition(enemy->healthBar->Position() + away_);
+        enemy->healthBar->SetPosition(enemy->healthBar->Position() + offset_);
     }
 
-    Vec3 place_; // in its parent, when it isn't away from there
-    Vec2 away_;  // in the world
-    Vec2 speed_; // beside that of the body, in units for each kCatchUp
+    Vec3 home_;   // in its parent, when it isn't away from there
+    Vec2 offset_; // in the world
+    Vec2 speed_;  // beside that of the body, in units for each kCatchUp
     bool isAway_ = false;
 };
 COMPONENT(GlidingFigure)
 
 // The enemy is at once where the other device has it, and its figure glides there.
 void PutInPlace(SyncedObject& enemy) {
-    const Vec2 way = enemy.remotePosition - Vec2(enemy.Position());
-    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy)) figure->StayBehind(way);
+    const Vec2 moved = enemy.remotePosition - Vec2(enemy.Position());
+    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy)) figure->StayBehind(moved);
     enemy.SetPosition(Vec3(enemy.remotePosition, enemy.Position().z));
 }
 
@@ -189,14 +194,12 @@ bool IsLateFlyer(const Ref<SyncedObject>& object, const Level& room) {
 // sent, because they would soon be far apart on the two devices.
 void SendEnemies(const Level& room, int updateFrequency) {
     const auto isLateFlyer = [&](const Ref<SyncedObject>& object) { return IsLateFlyer(object, room); };
-    const auto objects = room.syncedObjectsByID | std::views::values;
-
-    const int lateFlyers = int(std::ranges::count_if(objects, isLateFlyer));
-    const int framesLeftOut = FramesLeftOut(int(room.enemiesOnLevel.size()) + lateFlyers, updateFrequency);
+    auto lateFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isLateFlyer);
+    const int enemies = int(room.enemiesOnLevel.size()) + int(std::ranges::distance(lateFlyers));
+    const int framesLeftOut = FramesLeftOut(enemies, updateFrequency);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (enemy && !enemy->isDead) SendEnemyIfDue(*enemy, framesLeftOut);
-    for (const Ref<SyncedObject>& object : objects)
-        if (isLateFlyer(object)) SendEnemyIfDue(*object, framesLeftOut);
+    for (const Ref<SyncedObject>& flyer : lateFlyers) SendEnemyIfDue(*flyer, framesLeftOut);
 }
 
 // A boss who falls with the last of his parts has only their health. Others share the damage of their parts.
@@ -235,15 +238,13 @@ void TorvexMultiplayer::sendPositions() {
 }
 
 void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
-    instance().WriteIfNearRoom(syncedObject);
+    instance().SendPlaceOf(syncedObject);
 }
 
-// Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent. One
-// that is far out of the room isn't sent at all: its place can't be told in these bytes.
-void ObjectPositionMessage::WriteIfNearRoom(const SyncedObject& syncedObject) {
+// Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent.
+void ObjectPositionMessage::SendPlaceOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
-    const bool isNearRoom = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
-    if (!isNearRoom) return;
+    if (!IsNearRoom(position)) return;
     const Ref<Body> body = syncedObject.GetComponent<Body>();
     const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
     const Vec2 velocity = body ? body->velocity : Vec2();
@@ -272,13 +273,14 @@ void ObjectPositionMessage::Process() {
     if (!isOwnHero) MoveAsOnOtherDevice(*object, velocity, facingRight);
 }
 
+// Tells where the hero is, and in which room, because the other device may be in another one.
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || platformerCharacter2D.isDead) return;
     PlayerPositionMessage& message = instance();
     message.sourceLevelX = int(room->gridPosition.x);
     message.sourceLevelY = int(room->gridPosition.y);
-    message.WriteIfNearRoom(platformerCharacter2D);
+    message.SendPlaceOf(platformerCharacter2D);
 }
 
 // A place in another room means nothing here: one of the two devices has yet to follow the other.

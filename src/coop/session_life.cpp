@@ -181,13 +181,29 @@ void RedrawHeroesOnMap() {
     if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
 }
 
+// The game stands still behind a notice, which is hidden when the new run's first page has come.
+void HoldGameForNewRun() {
+    PauseMenuPanel::GiveWay();
+    GameMaster::gm->DeactivateUI();
+    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
+    notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    GameMaster::gm->Pause(notice.Object()); // until it is hidden
+}
+
+// Asks the server for a room, in which a friend can join this host.
+void AskForRoom() {
+    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
+    requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
+    requests.AddRequest(requests.createLobbyRequest);
+}
+
 void LetMenusHearInput() {
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }
 }
 
-// Called when a run begins, or goes on, whose host is this device. Asks the server for a room in which a friend can
-// join it. Without a server, or in a local run, nobody can, and the run is played all the same.
+// Called when a run begins, or goes on, whose host is this device. Without a server, or in a local run, no friend can
+// join it, and it is played all the same.
 void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     OnScreenLog::Add("TorvexMultiplayer.CreateNewSession");
     MultiplayerLobby& lobby = *Lobby();
@@ -195,10 +211,7 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     multiplayerMode = mode;
     highestPing = 0; // of the last session
     const bool canFriendJoin = mode != MultiplayerMode::Local && lobby.service.IsReady();
-    if (!canFriendJoin) return;
-    OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
-    requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
-    requests.AddRequest(requests.createLobbyRequest);
+    if (canFriendJoin) AskForRoom();
 }
 
 // Ends the session together with the run: the heroes also lose all their items. Where the run is to go on, LeaveSession
@@ -331,9 +344,5 @@ void RestartGameMessage::Process() {
     hub.restartGameRequestReceived = true;
     hub.isAwaitingForWorldData = true;
     hub.hasPageComeEarly = false; // what has come before is of the old run
-    PauseMenuPanel::GiveWay();
-    GameMaster::gm->DeactivateUI();
-    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
-    notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
-    GameMaster::gm->Pause(notice.Object()); // until the notice is hidden, when the new page has come
+    HoldGameForNewRun();
 }

@@ -175,6 +175,7 @@ private:
     void ReadMessages(std::string_view packet, int sender);
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     std::string_view ReadFirstMessage(std::string_view packet, int sender);
+    MultiplayerMessage* TakeMessageOff(std::string_view& packet, int sender);
     void ForgetWhatHasCome();
     void ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender);
     void Act(MultiplayerMessage& message);

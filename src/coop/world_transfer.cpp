@@ -25,13 +25,18 @@
 #include "world/world_map.h"
 
 namespace {
+// In play the page has up to three million letters, most of them about stains, and no other part has 60,000. Reading a
+// longer one, or making what it lists, would hold up the game.
+constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
+
 // The texts that a run consists of: where each stands in the message, and where the game keeps that of the stored run.
 struct TextOfRun {
     std::string WorldStateMessage::*sent;
     std::string GameData::*stored;
+    size_t longest = kLongestPart;
 };
 constexpr TextOfRun kTexts[] = {
-    {&WorldStateMessage::jsonSavedWorld, &GameData::jsonSavedWorld},
+    {&WorldStateMessage::jsonSavedWorld, &GameData::jsonSavedWorld, kLongestPage},
     {&WorldStateMessage::jsonSavedPlayer1, &GameData::jsonSavedPlayer1},
     {&WorldStateMessage::jsonSavedPlayer2, &GameData::jsonSavedPlayer2},
     {&WorldStateMessage::jsonSavedSession, &GameData::jsonSavedSession},
@@ -39,19 +44,12 @@ constexpr TextOfRun kTexts[] = {
     {&WorldStateMessage::jsonSavedChallengesList, &GameData::jsonSavedChallengesList},
     {&WorldStateMessage::jsonSavedPackagesList, &GameData::jsonSavedPackagesList},
 };
-using RunTexts = std::array<std::string, std::size(kTexts)>;
-
-// In play the page has up to three million letters, most of them about stains, and no other part has 60,000. Reading a
-// longer one, or making what it lists, would hold up the game.
-constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
+using RunTexts = std::array<std::string, std::size(kTexts)>; // in the same order
 
 // Throws if the host's run has a text that no game would write.
 void CheckLengthOfTexts(const RunTexts& hostsRun) {
-    for (size_t i = 0; i < hostsRun.size(); ++i) {
-        const bool isPage = kTexts[i].stored == &GameData::jsonSavedWorld;
-        const size_t longest = isPage ? kLongestPage : kLongestPart;
-        if (hostsRun[i].size() > longest) throw GameError("a part of the host's run is too long");
-    }
+    for (size_t i = 0; i < hostsRun.size(); ++i)
+        if (hostsRun[i].size() > kTexts[i].longest) throw GameError("a part of the host's run is too long");
 }
 
 // Takes the stored run out of the profile, which then has none.
@@ -160,6 +158,13 @@ void CheckMayPlay(const RoomMember& member, int playerIndex) {
     const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
     const bool isHost = member.number == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (isHostsHero != isHost) throw GameError("a hero is given to the wrong player");
+}
+
+// Whoever has the hero already keeps him.
+void GiveIfFree(PlatformerCharacter2D& hero, const RoomMember& player) {
+    if (hero.IsConnected()) return;
+    TakeName(hero, player);
+    hero.playerInfo.playerId = player.number;
 }
 
 RunTexts Unpack(const WorldStateMessage& message) {
@@ -339,15 +344,12 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
     SendValues(hero.playerInfo.playerId, hero.playerInfo.userName, hero.playerIndex, hero.fragsCount);
 }
 
-// The host says who plays a hero. Whoever has him already keeps him.
+// The host says who plays this hero. It may be this device's player.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     const RoomMember player = MemberWithNumber(actorNumber);
     CheckMayPlay(player, playerIndex);
-    if (!hero.IsConnected()) {
-        TakeName(hero, player);
-        hero.playerInfo.playerId = player.number;
-    }
+    GiveIfFree(hero, player);
     hero.isLocalPlayer = hero.playerInfo.playerId == TorvexMultiplayer::Lobby()->service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

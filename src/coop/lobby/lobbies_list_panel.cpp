@@ -74,10 +74,10 @@ bool IsUpdateNeeded(const std::vector<LobbyInfo>& lobbies) {
 }
 
 // What the player has asked for when he started the game.
-bool IsToHost() {
+bool WantsToHost() {
     return LobbiesListPanel::sessionHandle == "host";
 }
-bool IsToJoinAnyGame() {
+bool WantsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
 // It is fulfilled, or he has chosen something else on the screen.
@@ -150,6 +150,7 @@ void LobbiesListPanel::SearchForGames() {
     OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
 }
 
+// Called when the player has chosen no server. The game of one of the two friends is then the server for both.
 void LobbiesListPanel::BringRoomServer() {
     try {
         ownServer = std::make_unique<RoomServerThread>();
@@ -169,21 +170,26 @@ void LobbiesListPanel::Disabled() {
     if (!hasSessionBegun) Service().Disconnect();
 }
 
-// Keeps the list and its buttons up to date, and goes on once the device has joined a game.
+// Keeps the screen up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
     CountFramesSinceJoining();
-    UpdateHostButton();
-    updateLobbyList();
-    UpdatePrompts();
-    if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
-    DoAsAskedAtStart();
+    ShowWhatCanBeDone();
+    FulfilWishFromStart();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
     const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
     if (hasJoined) return OnlineSessionJoined(); // which closes this screen
     if (hasJoinEnded) GiveUpJoining();
     if (MainMenu::WasCancelPressed()) GoBack();
+}
+
+// Shows the games that can be joined, and which buttons and keys do something just now.
+void LobbiesListPanel::ShowWhatCanBeDone() {
+    UpdateHostButton();
+    updateLobbyList();
+    UpdatePrompts();
+    if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
 }
 
 void LobbiesListPanel::CountFramesSinceJoining() {
@@ -201,7 +207,7 @@ bool LobbiesListPanel::WasJustJoining() const {
 // Whoever joins nobody is his own host. If the player wants to join any game, the next one is tried.
 void LobbiesListPanel::GiveUpJoining() {
     TorvexMultiplayer::Lobby()->isHost = true;
-    if (IsToJoinAnyGame()) StrikeOffTriedGame();
+    if (WantsToJoinAnyGame()) StrikeOffTriedGame();
 }
 
 // Called in each frame, because the friend may bring the server later. While it is connected, or being called, Connect
@@ -216,11 +222,11 @@ void LobbiesListPanel::CallServer() {
 }
 
 // Whoever has said when he started the game that he wants to host or to join need not press anything here.
-void LobbiesListPanel::DoAsAskedAtStart() {
-    const bool canPlayerPress = !GameOptions::FindInstance()->blockInput; // not while the last screen fades
-    if (!canPlayerPress) return;
-    if (IsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
-    if (IsToJoinAnyGame()) JoinFirstWithPlace();
+void LobbiesListPanel::FulfilWishFromStart() {
+    const bool isLastScreenFading = GameOptions::FindInstance()->blockInput;
+    if (isLastScreenFading) return; // the player couldn't press anything yet either
+    if (WantsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
+    if (WantsToJoinAnyGame()) JoinFirstWithPlace();
 }
 
 void LobbiesListPanel::JoinFirstWithPlace() {
@@ -331,7 +337,7 @@ void LobbiesListPanel::UpdateHostButton() {
     // A server that is there answers while the screen slides in; a button that turns grey for so short a time blinks.
     const bool isSlidingIn = GetComponent<Animator>()->State().tag != "Idle";
     const bool canHost = Service().InLobby() || isSlidingIn;
-    hostPublicSessionButton->interactable = canHost && !IsJoining() && !IsToJoinAnyGame();
+    hostPublicSessionButton->interactable = canHost && !IsJoining() && !WantsToJoinAnyGame();
 }
 
 // Shows the games that can be joined, a page of them at a time, or says why there are none.
@@ -368,16 +374,18 @@ void LobbiesListPanel::UpdateArrows(int count) {
     nextPage->SetActive(arrowDown->interactable);
 }
 
+bool LobbiesListPanel::IsJoinAskedFor(const LobbyInfo& lobby) const {
+    return joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName;
+}
+
+// Shows a page of games, one in each row. On the last page some rows may stay empty.
 void LobbiesListPanel::FillRows(const std::vector<LobbyInfo>& lobbies) {
     for (size_t i = 0; i < lobbyRows.size(); ++i) {
         const size_t shown = size_t(lobbyOffset) + i;
-        if (shown >= lobbies.size()) {
+        if (shown < lobbies.size())
+            lobbyRows[i]->Show(lobbies[shown], IsJoinAskedFor(lobbies[shown]));
+        else
             lobbyRows[i]->Object().SetActive(false);
-            continue;
-        }
-        const LobbyInfo& lobby = lobbies[shown];
-        const bool isJoined = joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName;
-        lobbyRows[i]->Show(lobby, isJoined);
     }
 }
 
@@ -403,10 +411,12 @@ void LobbiesListPanel::UpdatePrompts() {
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& joinPrompt = prompts.RightButtons.at(0);
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
-    const bool isShown = joinPrompt->IsActiveSelf();
-    if (canJoin && !isShown) {
+    const bool isUpToDate = canJoin == joinPrompt->IsActiveSelf();
+    if (isUpToDate) return;
+    if (canJoin) {
         prompts.SetSideButton(joinPrompt, Prompt::Confirm.Saying("Join"));
         prompts.DisableButtonComponent(joinPrompt); // the key presses the row itself
+    } else {
+        prompts.DeactivateButton(joinPrompt);
     }
-    if (!canJoin && isShown) prompts.DeactivateButton(joinPrompt);
 }

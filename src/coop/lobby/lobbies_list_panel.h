@@ -45,7 +45,8 @@ private:
     void SearchForGames();
     void BringRoomServer();
     void CallServer();
-    void DoAsAskedAtStart();
+    void ShowWhatCanBeDone();
+    void FulfilWishFromStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void CountFramesSinceJoining();
@@ -61,6 +62,7 @@ private:
     void LeaveEmptyPage(int count);
     void UpdateArrows(int count);
     void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
+    bool IsJoinAskedFor(const LobbyListRequest::LobbyInfo& lobby) const;
     void FillRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
     void UpdatePrompts();

@@ -46,6 +46,11 @@ std::optional<int> ReadNumber(const RoomProperties& properties, const char* key)
     const bool isNumber = error == std::errc() && numberEnd == textEnd;
     return isNumber ? std::optional(number) : std::nullopt;
 }
+
+bool IsModeForTwo(std::optional<int> mode) {
+    const int lastForTwo = int(GameData::GameMode::Harder); // the modes after it are for one player
+    return mode && *mode >= 0 && *mode <= lastForTwo;
+}
 }
 
 std::string OnlineVersion() {
@@ -108,9 +113,7 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
     lobbies.clear();
     for (const RoomInfo& room : rooms) {
         const std::optional<int> difficulty = ReadNumber(room.properties, "difficulty");
-        const int lastForTwo = int(GameData::GameMode::Harder); // the modes after it are for one player
-        const bool isModeForTwo = difficulty && *difficulty >= 0 && *difficulty <= lastForTwo;
-        if (!isModeForTwo) continue;
+        if (!IsModeForTwo(difficulty)) continue;
         lobbies.push_back({.roomName = room.name,
                            .lobbyName = Read(room.properties, "name"),
                            .progress = Read(room.properties, "progress"),

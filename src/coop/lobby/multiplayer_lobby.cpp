@@ -83,6 +83,7 @@ void MultiplayerLobby::ReadyForLobby() {
     Log("connected to master");
     service.JoinLobby();
 }
+// Called when the line to the room server is closed, whoever has closed it.
 void MultiplayerLobby::Disconnected(Cause cause) {
     Log("disconnected  ", NameOf(cause));
     inRoom = false;

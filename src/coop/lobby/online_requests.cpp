@@ -69,7 +69,7 @@ void OnlineRequestsModule::RunMainThreadRequest() {
     request->Finish();
 
     lock.lock();
-    queueMainThread_.pop_front();
+    queueMainThread_.pop_front(); // still this request, because others are added behind it
     changed_.notify_all();
 }
 

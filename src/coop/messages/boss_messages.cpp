@@ -82,8 +82,8 @@ bool HasGuns(const BossStateMachine2::StateShootingTemplate& attack, const std::
     return std::ranges::all_of(guns, [&](int gun) { return HasGun(attack, gun); });
 }
 
-// Returns how much of that loss the boss can take. A loss below 0 gives health back. Only a hit kills, so that somebody
-// has the kill.
+// Returns how much of this loss of health the boss can take. He keeps his last point, because only a hit may kill him:
+// then somebody has the kill. A loss below 0 gives health back.
 int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
     const int mostLost = boss.Health - 1;
     const int mostGivenBack = boss.initialHealth - boss.Health;

@@ -48,13 +48,17 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     return enemy;
 }
 
+Ref<DamageableObjectEnemy> FindEnemyIn(const Level& room, int objectID) {
+    const auto found = room.syncedObjectsByID.find(objectID);
+    const Ref<SyncedObject> object = found == room.syncedObjectsByID.end() ? nullptr : found->second;
+    return object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+}
+
 // On a host: its client may kill an enemy while the heroes already leave the room. He must be gone when they come back.
 // Only his id tells in which of the page's rooms he is, so all are searched.
 void RemoveEnemyFromRoomThatWasLeft(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
-        const auto found = room->syncedObjectsByID.find(objectID);
-        const Ref<SyncedObject> object = found == room->syncedObjectsByID.end() ? nullptr : found->second;
-        const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+        const Ref<DamageableObjectEnemy> enemy = FindEnemyIn(*room, objectID);
         if (!enemy) continue;
         std::erase(room->enemiesOnLevel, enemy);
         DestroyEnemyNow(*enemy);
@@ -94,6 +98,7 @@ void KillAsTold(DamageableObjectEnemy& enemy, const EnemyKilledMessage& told,
     enemy.Kill(told.velocity, killer);
 }
 
+// The host's cannon begins a shot now, and this one does, too. If its own next shot is close, it is left to that.
 void ShootWithHosts(FireCannon_01& cannon) {
     constexpr float kSoon = 0.2f; // seconds
     float& secondsToNextShot = cannon.currentTime;
@@ -109,10 +114,6 @@ void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
 void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
     enemy.DestroyHealthBarIfElite();
     enemy.CreateHealthBar();
-}
-
-void GiveLookOfElite(DamageableObjectEnemy& enemy) {
-    enemy.MakeEliteEnemy();
 }
 }
 
@@ -140,7 +141,7 @@ void MakeEliteMessage::Process() {
     enemy->isElite = true;
     GiveStrengthOfElite(*enemy);
     GiveHealthBarOfElite(*enemy);
-    GiveLookOfElite(*enemy); // after the bar, which it hides if the enemy is invisible
+    enemy->MakeEliteEnemy(); // his look; after the bar, which this hides if the enemy is invisible
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {

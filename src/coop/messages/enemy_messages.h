@@ -36,7 +36,7 @@ struct ObjectPositionMessage : Message<ObjectPositionMessage> {
     void Process() override;
 
 protected:
-    void WriteIfNearRoom(const SyncedObject& syncedObject); // one that is farther away can't be told in these bytes
+    void SendPlaceOf(const SyncedObject& syncedObject); // unless it is far out of the room
 };
 // A hero's position, with the grid cell of its room.
 struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {

@@ -123,6 +123,15 @@ void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& to
     if (told.HasGrown()) RewardLongerCombo(combo, told.kills);
 }
 
+// This player's own hero is rewarded for a longer combo when his kill is counted here, and the friend's hero when his
+// device tells of it.
+void TakeOverKills(const PlatformerCharacter2D& hero, const ToldCombo& told) {
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = told.kills;
+    else
+        TakeOverFriendsCombo(hero, told);
+}
+
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.
 Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
@@ -228,15 +237,12 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
-// The hero's combo is here what it is on the device that tells of it.
+// From now on the hero's combo is here what it is on the device that tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     int& killsToldBefore = killsToldLast.at(size_t(playerIndex));
     const ToldCombo combo{.killsBefore = killsToldBefore, .kills = comboValue};
     killsToldBefore = comboValue; // for the next message
-    if (hero.isLocalPlayer)
-        hero.comboSystem->actualCombo = combo.kills;
-    else
-        TakeOverFriendsCombo(hero, combo);
+    TakeOverKills(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
     // This device has yet to show the counter if it gave the kill to the other hero.
@@ -246,6 +252,7 @@ void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
     SendValues(player.playerIndex);
 }
+// The hero has died on the host, and so he dies here, too.
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isDead || !SessionData::FindInstance()->IsCoOp()) return; // whoever still joins learns of it with the run

@@ -117,7 +117,7 @@ Ref<InteractableItem> FindItemForClient(const InteractableItemUsedMessage& asked
 // or the host may have left the room.
 void OpenForClient(const InteractableItemUsedMessage& asked) {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(asked.userPlayerIndex));
-    if (!InteractableItem::MayHeroesOpen()) return;
+    if (!InteractableItem::MayHeroesOpen()) return; // nobody can just now
     const bool canHeOpen = !hero->isLocalPlayer && IsInPlay(hero) && !InteractableItemUI::Shown();
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
     const Ref<InteractableItem> item = FindItemForClient(asked);
@@ -225,6 +225,7 @@ void InteractableItemTrapStatusMessage::Process() {
 void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& item) {
     SendValues(playerIndex, item.Position());
 }
+// This box has turned into a monster on the host, and does so here, too.
 void EnableMonsterTrapMessage::Process() {
     const Ref<InteractableItem> item = FindItemForTrap(interactableItemPosition);
     if (!item) return;
@@ -235,6 +236,7 @@ void EnableMonsterTrapMessage::Process() {
 void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item, int skullsNumber) {
     SendValues(playerIndex, skullsNumber, item.Position());
 }
+// A hero has sprung this trap on the host. It springs here, too, with as many skulls.
 void EnableSkullTrapMessage::Process() {
     if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
         return LogWarning("No trap holds ", numberOfSkulls, " skulls");
@@ -265,20 +267,22 @@ void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
     SendValues(text(0), text(1), text(2), text(3), color(0), color(1), color(2), color(3),
                pageStatsBox.bestCombo->IsActiveSelf());
 }
+// Shows a line of the page's summary as it is on the host's screen.
+static void ShowStat(Text& line, const std::string& value, Vec3 color) {
+    line.text = EscapeTags(value);
+    line.color = {color.x, color.y, color.z, 1};
+}
+
 // The summary of a finished page shows the host's values.
 void PageStatsBoxMessage::Process() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
     if (!box) return;
     for (const std::string& value : {value1, value2, value3, value4})
         if (value.size() > kLongestStat) throw GameError("the host's page summary is endless");
-    const auto show = [&](size_t row, const std::string& value, Vec3 color) {
-        box->statsValues.at(row)->text = EscapeTags(value);
-        box->statsValues.at(row)->color = {color.x, color.y, color.z, 1};
-    };
-    show(0, value1, color1);
-    show(1, value2, color2);
-    show(2, value3, color3);
-    show(3, value4, color4);
+    ShowStat(*box->statsValues.at(0), value1, color1);
+    ShowStat(*box->statsValues.at(1), value2, color2);
+    ShowStat(*box->statsValues.at(2), value3, color3);
+    ShowStat(*box->statsValues.at(3), value4, color4);
     box->bestCombo->SetActive(bestCombo);
 }
 

@@ -8,13 +8,11 @@
 #include "world/world.h"
 
 namespace {
-constexpr bool kHasEvent = true; // the General's challenge, or a piece of the story
-
 void RemoveChallenge(LevelSettings& settings) {
-    settings.SetGeneralGameplayVariant(!kHasEvent);
+    settings.SetGeneralGameplayVariant(/*active=*/false);
 }
 void RemoveStory(LevelSettings& settings) {
-    settings.SetStoryGameplayVariant(!kHasEvent);
+    settings.SetStoryGameplayVariant(/*active=*/false);
 }
 
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
@@ -52,14 +50,14 @@ void DrawInPencil() {
 }
 
 void ClearForChallenge(LevelSettings& settings, const Level& room) {
-    settings.SetGeneralGameplayVariant(kHasEvent);
+    settings.SetGeneralGameplayVariant(/*active=*/true);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 
 // A piece of the story is told in a room without enemies, and in other colours.
 void ClearForStory(LevelSettings& settings, Level& room) {
     room.AddSketchLevelColor();
-    settings.SetStoryGameplayVariant(kHasEvent);
+    settings.SetStoryGameplayVariant(/*active=*/true);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 }
@@ -74,7 +72,8 @@ void ChangeLevelSettingMessage::Process() {
 }
 
 // Sets up the current room as the host has decided: with or without the General's challenge, a piece of the story, a
-// half that is drawn in pencil, or a sketch trap. `forceSketch` also lets the author's room be drawn in pencil.
+// half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come in: only then the author's
+// room turns to pencil for his story.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();

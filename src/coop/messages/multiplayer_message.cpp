@@ -119,6 +119,7 @@ template <class T> WireType Wire() {
             [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); },
             [](const void* value) { return IsSane(*static_cast<const T*>(value)); }};
 }
+// Messages can only have fields of these types, whose order here doesn't matter.
 const WireType& WireTypeOf(const ValueType& type) {
     static const WireType types[] = {
         Wire<int32_t>(),

@@ -104,10 +104,23 @@ void TakeHead(PlatformerCharacter2D& hero, const PlayerCustomizationMessage& loo
 
 constexpr float kSliderRounding = 0.001f; // some processors round a sum of steps a hair below 0
 
+bool IsWithin(float value, float least, float most) {
+    return value >= least && value <= most;
+}
+
+// The other device may send any look, also one that no player can choose.
+bool IsPossible(const PlayerCustomizationMessage& look) {
+    const Vec3 skin = look.customHeadSkinColor;
+    const bool isGender = look.chosenGender == 0 || look.chosenGender == 1;
+    const bool isHeadSize = IsWithin(look.headScale, kSmallestHeadScale, kLargestHeadScale);
+    const bool isColor = IsWithin(skin.x, 0, 1) && IsWithin(skin.y, 0, 1) && IsWithin(skin.z, 0, 1);
+    return isGender && isHeadSize && isColor;
+}
+
 // Asks whether the easy mode's sliders can be set like that.
 bool CanBeSet(const EasyModeSettingsMessage& sliders) {
     const auto within = [](float value, float least, float most) {
-        return value >= least - kSliderRounding && value <= most + kSliderRounding;
+        return IsWithin(value, least - kSliderRounding, most + kSliderRounding);
     };
     return within(sliders.easyEnemiesGlobalHealth, 0.1f, 1) && within(sliders.easyDamageReduction, 0, 1) &&
            within(sliders.easyHealingValue, 1, 5) && within(sliders.easyGlobalGameSpeedValue, 0, 0.9f);
@@ -133,6 +146,7 @@ void CashSharingModeMessage::Process() {
     TorvexMultiplayer::Get()->cashSharingMode = Checked<TorvexMultiplayer::CashSharingMode>(cashSharingMode);
 }
 
+// The other player has paused, or goes on. A client that waits for its host tells its player that this is why.
 void GamePauseMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.isOtherPlayerPaused = pauseActive;
@@ -169,12 +183,7 @@ void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
 
 // The friend has dressed his hero. The hub puts on only the newest look, once a frame, because that takes long.
 void PlayerCustomizationMessage::Process() {
-    const auto isWithin = [](float value, float least, float most) { return value >= least && value <= most; };
-    const Vec3 skin = customHeadSkinColor;
-    const bool isGender = chosenGender == 0 || chosenGender == 1;
-    const bool isHeadSize = isWithin(headScale, kSmallestHeadScale, kLargestHeadScale);
-    const bool isColor = isWithin(skin.x, 0, 1) && isWithin(skin.y, 0, 1) && isWithin(skin.z, 0, 1);
-    if (!isGender || !isHeadSize || !isColor) throw GameError("a hero can't look like that");
+    if (!IsPossible(*this)) throw GameError("a hero can't look like that");
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
@@ -187,7 +196,7 @@ void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeHead(hero, *this);
 
     // Both of these read what the hero has taken over.
-    hero.ReinitializeAfterGenderChange();
+    hero.ReinitializeAfterGenderChange(); // builds his figure, whatever has changed
     hero.ApplyCustomization();
 }
 

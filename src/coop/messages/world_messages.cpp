@@ -42,9 +42,13 @@ Ref<LevelEntrance> FindEntranceAt(Vec2 place) {
     return nullptr;
 }
 
-// That is all that the trap's start does, so it may be done once more.
-void GiveWayIfRolled(OnLevelPrefabReplacement& trap) {
-    trap.Start();
+// People are items, too. Of several the last one is taken.
+Ref<InteractableItem> FindPersonNear(Vec3 place) {
+    constexpr float kWithin = 3; // units
+    Ref<InteractableItem> found;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+        if ((item->Position() - place).Length() < kWithin) found = item;
+    return found;
 }
 }
 
@@ -81,21 +85,16 @@ void ReplaceW03LaserTrapsMessage::Process() {
     if (!room) return;
     room->replaceLaserTraps = replaceLaser;
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
-        GiveWayIfRolled(*trap);
+        trap->Start(); // once more: it only gives way if the host has rolled that
 }
 
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
 }
 
-// The host's heroes meet the gunlord of the epilogue for the first time. He, and nobody else, then introduces himself.
+// On the host the gunlord of the epilogue introduces herself. Here she will do the same when her shop opens.
 void FirstNpcAppearanceMessage::Process() {
-    constexpr float kWithin = 3;      // units
-    Ref<InteractableItem> whoIsThere; // people are items, too
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-        const bool isThere = (item->Position() - position).Length() < kWithin;
-        if (isThere) whoIsThere = item; // of several the last one
-    }
-    PackageGunlordShop* gunlord = whoIsThere ? As<PackageGunlordShop>(whoIsThere.Get()) : nullptr;
+    const Ref<InteractableItem> person = FindPersonNear(position);
+    PackageGunlordShop* gunlord = person ? As<PackageGunlordShop>(person.Get()) : nullptr;
     if (gunlord) gunlord->enableFirstNpcAppearance = true;
 }

@@ -42,8 +42,9 @@ void UIOnlineSessionNotification::Update() {
 
 // The notice comes from the right and leaves upwards.
 void UIOnlineSessionNotification::Place() const {
-    const float toCome = std::max(0.f, 1 - currentNotificationProgress / kMoving);
-    const float gone = std::max(0.f, 1 - (1 - currentNotificationProgress) / kMoving);
-    slip->alpha = 1 - toCome - gone;
-    slip->Object().SetLocalPosition({kWay * toCome, kWay * gone});
+    const float timeLeft = 1 - currentNotificationProgress;
+    const float wayStillToCome = std::max(0.f, 1 - currentNotificationProgress / kMoving); // from 1 to 0
+    const float wayGone = std::max(0.f, 1 - timeLeft / kMoving);                           // from 0 to 1
+    slip->alpha = 1 - wayStillToCome - wayGone;
+    slip->Object().SetLocalPosition({kWay * wayStillToCome, kWay * wayGone});
 }

@@ -64,12 +64,19 @@ bool UIOnlineSessionStatus::IsHolding() const {
     return TorvexMultiplayer::GetLocalPlayer()->controller->IsHeld("Use2") || middleScreenTouchRegion->IsHeld();
 }
 
-// Says what the game waits for, and which key ends the wait. A row of dots grows while that key is held.
 void UIOnlineSessionStatus::RefreshTexts() {
+    SayWhatIsAwaited();
+    SayHowToGiveUp();
+}
+
+void UIOnlineSessionStatus::SayWhatIsAwaited() {
     std::string message = LocalizedText(lastTagSet);
     CommonTools::ReplaceAll(message, "[#PLAYER_NAME]", PlayerName(TorvexMultiplayer::GetRemotePlayerIndex()));
     mainMessage->text = message + "\n" + LocalizedText("OnlineSessionStatus.PleaseWait");
+}
 
+// Names the key that ends the wait. A row of dots grows while it is held.
+void UIOnlineSessionStatus::SayHowToGiveUp() {
     const bool isTouched = UIButtons::DeviceInUse() == InputKind::Touch;
     const std::string hint = LocalizedText(isTouched ? "OnlineSessionStatus.HoldToDisconnect.Mobile.Touch"
                                                      : "OnlineSessionStatus.HoldToDisconnect.Mobile");

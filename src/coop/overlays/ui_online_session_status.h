@@ -27,5 +27,7 @@ private:
     void LetPlayerGiveUp();
     void NoticeThatClientHasLoaded();
     void RefreshTexts();
+    void SayWhatIsAwaited();
+    void SayHowToGiveUp();
     bool IsHolding() const;
 };
