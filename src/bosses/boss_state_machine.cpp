@@ -186,16 +186,16 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     World::FindInstance()->isCheatedLevel = false; // a developer's cheat has led here; the next page is an ordinary one
 }
 
-// The card (`bossUI`) says who the boss is.
+// The card, an object of the UI (`bossUI`), says who the boss is.
 void BossStateMachine::ShowCard() {
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
+    if (!IsCardOpenAlready()) bossUI->SetActive(true);
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
 
 // A main boss's card opens on the way to him, unless a developer has come straight to him by a cheat.
-bool BossStateMachine::HasCardOpenedOnTheWay() const {
+bool BossStateMachine::IsCardOpenAlready() const {
     const World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
     return isMainBoss && !cameByCheat;

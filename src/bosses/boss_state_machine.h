@@ -117,7 +117,7 @@ private:
     void OpenCard();
     Routine ShowGuiNextFrame();
     void ShowCard();
-    bool HasCardOpenedOnTheWay() const;
+    bool IsCardOpenAlready() const;
     void PrepareRoom();
     void FindSecondBoss();
     void CloseRoom();

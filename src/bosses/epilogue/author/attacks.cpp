@@ -388,8 +388,7 @@ void Author::StateSpawning::OnEnter(State* previousState) {
 
 // He says other taunts after the second phase than after the first.
 void Author::StateSpawning::BeginTaunts() {
-    const bool isAfterFirstPhase = enableTimesCounter == 1;
-    tauntNumber = isAfterFirstPhase ? 1 : 1 + kTauntsInVisit;
+    tauntNumber = IsAfterFirstPhase() ? 1 : 1 + kTauntsInVisit;
     actualNewTauntTime = 0; // since the last taunt
     Taunt();
 }
@@ -407,13 +406,13 @@ void Author::StateSpawning::Update() {
     if (areWavesOver) machine.ReturnToPhase(); // to the next one, which OnEnter has chosen
 }
 
+// The figure that talks looks on while the waves come.
 void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    const bool isAfterFirstPhase = enableTimesCounter == 1;
-    spawner.trapEnemies = isAfterFirstPhase ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
-    spawner.Object().SetActive(true);
+    spawner.trapEnemies = IsAfterFirstPhase() ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
+    spawner.Object().SetActive(true); // which begins the first wave
 }
 
 // His taunts are numbered through: 1 to 5 come after the first phase, and 6 to 10 after the second.
@@ -437,5 +436,5 @@ void Author::StateSpawning::OnLeave(State*) {
     machine.mrScrivoWavePointsSpawner->SetEnabled(true); // it has disabled itself after the last wave
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
-    machine.ShowBar(true); // the waves have borrowed it
+    machine.ShowBar(); // the waves have borrowed it
 }
