@@ -214,15 +214,12 @@ void BossStateMachine::CloseRoom() {
 
 // Finds the room's reward, or makes it where the room has only a place for one.
 void BossStateMachine::FindOrMakePackage() {
-    if (package) return;
     const Scene& room = Object().GetScene();
-    package = FindFirstIn<Package>(room);
-    if (package) return;
+    if (!package) package = FindFirstIn<Package>(room);
     const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
-    if (place) package = place->ReplaceWithPackage();
-    if (package) return;
+    if (!package && place) package = place->ReplaceWithPackage();
     // Of two bosses, the first has hidden the reward, so it isn't found any more. The second takes the same one.
-    if (secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
+    if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
 // The room opens when the reward is taken.

@@ -140,6 +140,7 @@ private:
     void RecordVictory();
     void JudgeVictory();
     void ReleaseReward();
+    void OpenRoomWithoutReward() const;
     void ReleaseGoldenPackage() const;
     void ReleaseEpilogueReward() const;
     void ReleaseSecondReward() const;

@@ -56,13 +56,18 @@ float DegreesASecond(int turningSpeed) {
 using Places = std::vector<Ref<SceneObject>>;
 using Column = PathPoints::ZonesTransforms;
 
-// Points above each other make a column, from the top down. For that order a room must have them at exactly one x.
-std::vector<Column> ColumnsOf(std::vector<Ref<PathBossPoint>> points) {
+// Sorts points from left to right, and those at exactly the same x from the top down.
+std::vector<Ref<PathBossPoint>> SortedFromTopLeft(std::vector<Ref<PathBossPoint>> points) {
     const auto fromTopLeft = [](const auto& point) { return std::pair(point->Position().x, -point->Position().y); };
     std::ranges::sort(points, {}, fromTopLeft);
+    return points;
+}
+
+// Points above each other make a column.
+std::vector<Column> ColumnsOf(const std::vector<Ref<PathBossPoint>>& points) {
     std::vector<Column> columns;
     float columnX = 0;
-    for (const Ref<PathBossPoint>& point : points) {
+    for (const Ref<PathBossPoint>& point : SortedFromTopLeft(points)) {
         const bool beginsColumn = columns.empty() || point->Position().x - columnX > kSameColumn;
         if (beginsColumn) {
             columns.emplace_back();

@@ -196,8 +196,15 @@ float Author::StateChaosAttack::ReachAt(float time) {
     return time > kCannotMissAt ? kCannotMiss : kTouch;
 }
 
-// The particle clings to the hero whom it has hunted. Every third one hurts, and then all heroes alike.
+// Called when a particle has reached its hero. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
+    ClingTo(hunted, index);
+    const bool hurts = index % kEveryNthHurts == 0;
+    if (hurts) machine.HurtHeroes(kChaosDamage);
+}
+
+// The particle stays on the hero. Only the first one is seen there, and marks his health bar.
+void Author::StateChaosAttack::ClingTo(PlatformerCharacter2D& hunted, size_t index) const {
     const Ref<ParticleSystem>& particle = machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle->Position());
     particle->Object().SetParent(hunted.Object());
@@ -205,9 +212,7 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
     if (isFirstOnHero)
         MarkHealthBar(hunted);
     else
-        particle->Stop(); // one that is seen on him is enough
-    const bool hurts = index % kEveryNthHurts == 0;
-    if (hurts) machine.HurtHeroes(kChaosDamage);
+        particle->Stop();
 }
 
 // Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.

@@ -237,6 +237,7 @@ public:
         static float ReachAt(float time);
         void BurstOnBubble(const ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
+        void ClingTo(PlatformerCharacter2D& hunted, size_t index) const;
 
         void Protect(float time);
         void RunSparks(float time) const;
