@@ -33,9 +33,9 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// A boss flies to the neighbour with the highest priority. So it leaves the rock (`isBehindScene`) when the points
-// there lose most.
-void LeadOutOfRockAround(const PathBossPoint& point) {
+// Makes the flight after this `point` lead out of the rock: a boss flies to the neighbour with the highest priority,
+// and those in the rock (`isBehindScene`) lose most of it.
+void LeadOutOfRock(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
         neighbour->priority -= neighbour->isBehindScene ? kLossBesideInRock : kLossBeside;
@@ -332,7 +332,7 @@ void MoveToPoint::PlayTurnSound() {
 void MoveToPoint::TakeNextTarget() {
     const bool staysInRock = FliesOverMesh() && IsPointInRock(*toMovePoint) && IsPointInRock(*lastChosenPoint);
     toMovePoint = lastChosenPoint;
-    if (staysInRock) LeadOutOfRockAround(*toMovePoint->GetComponent<PathBossPoint>()); // with the flight after this one
+    if (staysInRock) LeadOutOfRock(*toMovePoint->GetComponent<PathBossPoint>());
     startPoint = Position();
     const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
     if (mustTurnFirst) StandToTurn();
@@ -364,7 +364,8 @@ void MoveToPoint::LookForNextTarget() {
         ChooseNextTarget();
     else
         speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
-    isFlying = false;
+
+    isFlying = false; // not before ChooseNextTarget, which asks whether the boss has just arrived
 }
 
 // The boss flies there after its rest, which begins now.

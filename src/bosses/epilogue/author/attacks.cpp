@@ -159,16 +159,19 @@ float Author::StateChaosAttack::SpeedAt(float time) {
     return std::max(kMoreEachSecond * time, kAtFirst);
 }
 
-// The particles circle evenly spread, and faster and faster.
+// Moves a particle toward its place in the ring, which turns above him.
 void Author::StateChaosAttack::Circle(size_t index, float time) const {
-    const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
-    const float placeInRing = float(index) * 2 * kPi / float(chaos.size());
-    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
-    const float turnOfRing = time * meanSpeed;
-    const float angle = placeInRing + turnOfRing;
+    const float angle = AngleInRing(index, time);
     const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
     const Vec2 place = centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius;
-    MoveToward(chaos[index]->Object(), place, SpeedAt(time));
+    MoveToward(machine.chaosAttackParticles[index]->Object(), place, SpeedAt(time));
+}
+
+// Returns radians. The particles are evenly spread, and their ring turns faster and faster.
+float Author::StateChaosAttack::AngleInRing(size_t index, float time) const {
+    const float placeInRing = float(index) * 2 * kPi / float(machine.chaosAttackParticles.size());
+    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
+    return placeInRing + time * meanSpeed;
 }
 
 // The particles are dealt out to the heroes in turn.

@@ -232,6 +232,7 @@ public:
         bool IsInTheAir(size_t index) const;
         void Fly(size_t index, float time) const;
         void Circle(size_t index, float time) const;
+        float AngleInRing(size_t index, float time) const;
         void Hunt(size_t index, float time) const;
         static float SpeedAt(float time);
         static float ReachAt(float time);
