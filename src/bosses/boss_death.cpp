@@ -203,19 +203,21 @@ void BossStateMachine::JudgeVictory() {
     if (flawlessVictory) HeroStats::IncrementStat(StatsNames::FlawlessVictories, 1);
 }
 
-// The room opens when the heroes have taken their reward. Where there is none, or trailers hide it, it opens at once.
+// The room opens when the heroes have taken their reward. Where there is none, it opens at once.
 void BossStateMachine::ReleaseReward() {
     if (!package) return OpenBlockades();
-    if (IsForTrailers()) {
-        package->OpenRoom(); // the package has taken over the blockades
-        package->Object().SetActive(false);
-        return;
-    }
+    if (IsForTrailers()) return OpenRoomWithoutReward();
     if (IsInEpilogue())
         ReleaseEpilogueReward();
     else
         ReleaseGoldenPackage();
     ComboSystem::Hold(ComboHold::Boss); // until it is taken
+}
+
+// Trailers don't show the reward.
+void BossStateMachine::OpenRoomWithoutReward() const {
+    package->OpenRoom(); // the package has taken over the blockades
+    package->Object().SetActive(false);
 }
 
 // The package that has been hidden since the fight began appears a moment after the boss's death.

@@ -186,16 +186,16 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     World::FindInstance()->isCheatedLevel = false; // a developer's cheat has led here; the next page is an ordinary one
 }
 
-// The card (`bossUI`) says who the boss is.
+// The card, an object of the UI (`bossUI`), says who the boss is.
 void BossStateMachine::ShowCard() {
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
+    if (!IsCardOpenAlready()) bossUI->SetActive(true);
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
 
 // A main boss's card opens on the way to him, unless a developer has come straight to him by a cheat.
-bool BossStateMachine::HasCardOpenedOnTheWay() const {
+bool BossStateMachine::IsCardOpenAlready() const {
     const World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
     return isMainBoss && !cameByCheat;
@@ -214,15 +214,12 @@ void BossStateMachine::CloseRoom() {
 
 // Finds the room's reward, or makes it where the room has only a place for one.
 void BossStateMachine::FindOrMakePackage() {
-    if (package) return;
     const Scene& room = Object().GetScene();
-    package = FindFirstIn<Package>(room);
-    if (package) return;
+    if (!package) package = FindFirstIn<Package>(room);
     const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
-    if (place) package = place->ReplaceWithPackage();
-    if (package) return;
+    if (!package && place) package = place->ReplaceWithPackage();
     // Of two bosses, the first has hidden the reward, so it isn't found any more. The second takes the same one.
-    if (secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
+    if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
 // The room opens when the reward is taken.

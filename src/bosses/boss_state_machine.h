@@ -117,7 +117,7 @@ private:
     void OpenCard();
     Routine ShowGuiNextFrame();
     void ShowCard();
-    bool HasCardOpenedOnTheWay() const;
+    bool IsCardOpenAlready() const;
     void PrepareRoom();
     void FindSecondBoss();
     void CloseRoom();
@@ -140,6 +140,7 @@ private:
     void RecordVictory();
     void JudgeVictory();
     void ReleaseReward();
+    void OpenRoomWithoutReward() const;
     void ReleaseGoldenPackage() const;
     void ReleaseEpilogueReward() const;
     void ReleaseSecondReward() const;

@@ -160,15 +160,23 @@ void Shooting::AimAnywhereBelow() const {
         if (gun) gun->shootingDirection = {Random(-1.f, 1.f), Random(-1.f, 0.f)};
 }
 
-// Prepares one gun's part of a volley: how many bullets it has, how fast they fly, and over which angle they spread.
+// Prepares one gun's part of a volley.
 void Shooting::Load(Firearm& gun) const {
     SetBulletSpeed(gun);
-    gun.numberOfBullets = startNumberOfBullets;
-    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
-    if (growsWithAnger) gun.numberOfBullets += Round(machine.GetDangerFactor() * bulletsModifier);
-
+    gun.numberOfBullets = BulletsOfGun();
     const bool hasGunItsOwnAngle = angleType == BulletsAngleType::GivenAngle;
-    if (hasGunItsOwnAngle) return;
+    if (!hasGunItsOwnAngle) SpreadBullets(gun);
+}
+
+// Returns how many bullets each gun fires in a volley. In some attacks an angry boss has more.
+int Shooting::BulletsOfGun() const {
+    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
+    const int bulletsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() * bulletsModifier) : 0;
+    return startNumberOfBullets + bulletsByAnger;
+}
+
+// The more bullets the gun has, the wider is the angle over which they fly.
+void Shooting::SpreadBullets(Firearm& gun) const {
     const int gaps = gun.numberOfBullets - 1; // between the bullets
     gun.angle = float(anglePerBullet * gaps); // from the first to the last one
     gun.actualSpread = gaps > 0 ? float(anglePerBullet) : 0;
@@ -287,10 +295,10 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second gun, or every third one and so on, beginning with one that is drawn.
+// Fires every second gun, or every third one and so on. Each volley begins with another one of the first few, by lot.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
-    if (hasVolleyForEachGun) return; // such an attack doesn't say how many guns fire together
+    const bool isNumberOfGunsGiven = numberOfBulletsType != NumBullets::EqualToFirearmsCount;
+    if (!isNumberOfGunsGiven) return;
     const int guns = int(firearms.size());
     const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);

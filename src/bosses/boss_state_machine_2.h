@@ -92,6 +92,8 @@ public:
         void PrepareGuns() const;
         void PlanVolleys();
         void Load(Firearm& gun) const;
+        int BulletsOfGun() const;
+        void SpreadBullets(Firearm& gun) const;
         void SetBulletSpeed(Firearm& gun) const;
         bool HasGun() const;
         int CountVolleys() const;

@@ -73,12 +73,7 @@ private:
         float pause = kFirstBurstPause;
         double nextFlash = Time::Now();
         for (size_t bursts = 0;; ++bursts) {
-            const size_t partsLost = bursts / 2;
-            const bool tearsOffPart = bursts % 2 == 1 && partsLost < dropsDying.size();
-            if (tearsOffPart)
-                BreakOff(*dropsDying[partsLost]);
-            else
-                Burst(RandomSpot());
+            BurstAsNumber(bursts);
             if (Time::Now() >= nextFlash) {
                 model->StartRoutine(model->hitFlash());
                 nextFlash = Time::Now() + kFlashPause;
@@ -86,6 +81,16 @@ private:
             co_await Seconds(pause);
             pause = std::max(pause * kBurstsQuicken, kLastBurstPause);
         }
+    }
+
+    // Every second burst tears off a part while any is left. The others are anywhere on the body.
+    void BurstAsNumber(size_t number) const {
+        const size_t partsLost = number / 2;
+        const bool tearsOffPart = number % 2 == 1 && partsLost < dropsDying.size();
+        if (tearsOffPart)
+            BreakOff(*dropsDying[partsLost]);
+        else
+            Burst(RandomSpot());
     }
 
     Vec3 RandomSpot() const {

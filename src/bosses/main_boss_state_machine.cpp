@@ -28,10 +28,6 @@ void RecordDeath(DamageSource boss) {
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }
 
-void MakeLeadToNextBook(Package& reward, DamageSource boss) {
-    reward.lastPackageOnWorld = true;
-    reward.firstKilledBoss = GameData::FindInstance()->heroStats.winCount.at(Index(boss)) == 0;
-}
 }
 
 void MainBossStateMachine::Start() {
@@ -40,17 +36,22 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// Called at the last hit. Unlike that of other bosses, his reward leads to the next book. It appears as he falls apart.
+// Called at the last hit.
 void MainBossStateMachine::OnKill() {
-    const DamageSource boss = damageableObject->damageInfo.source;
-    RecordDeath(boss);
-    FindOrMakePackage();
-    if (package)
-        MakeLeadToNextBook(*package, boss);
-    else
-        LogError(Name(), " has no package that leads to the next book");
+    RecordDeath(damageableObject->damageInfo.source);
+    PrepareReward();   // which appears as he falls apart
     SetEnabled(false); // he only dies from now on
     GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(kDeathShake, kDeathShakeTime);
     ReactToLastHit(BeamTraps::Spared); // they belong to his room
+}
+
+// Unlike that of other bosses, the reward of a main boss leads to the next book.
+void MainBossStateMachine::PrepareReward() {
+    FindOrMakePackage();
+    if (!package) return LogError(Name(), " has no package that leads to the next book");
+    const int victoriesSoFar =
+        GameData::FindInstance()->heroStats.winCount.at(Index(damageableObject->damageInfo.source));
+    package->lastPackageOnWorld = true;
+    package->firstKilledBoss = victoriesSoFar == 0;
 }
 COMPONENT(MainBossStateMachine)

@@ -9,4 +9,7 @@ public:
 
     void Start() override;
     void OnKill() override;
+
+private:
+    void PrepareReward();
 };

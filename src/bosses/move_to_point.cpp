@@ -33,8 +33,9 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least.
-void LowerPrioritiesAround(const PathBossPoint& point) {
+// Makes the flight after this `point` lead out of the rock: a boss flies to the neighbour with the highest priority,
+// and those in the rock (`isBehindScene`) lose most of it.
+void LeadOutOfRock(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
         neighbour->priority -= neighbour->isBehindScene ? kLossBesideInRock : kLossBeside;
@@ -43,11 +44,8 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
     }
 }
 
-// A boss that flies from rock to rock is to come out after that.
-void MakeLeaveRockSoon(SceneObject& from, SceneObject& to) {
-    const PathBossPoint& next = *to.GetComponent<PathBossPoint>();
-    const bool staysInRock = from.GetComponent<PathBossPoint>()->isBehindScene && next.isBehindScene;
-    if (staysInRock) LowerPrioritiesAround(next);
+bool IsPointInRock(SceneObject& point) {
+    return point.GetComponent<PathBossPoint>()->isBehindScene;
 }
 
 // Speeds of turning are given in units of 1.75 degrees a second.
@@ -58,13 +56,18 @@ float DegreesASecond(int turningSpeed) {
 using Places = std::vector<Ref<SceneObject>>;
 using Column = PathPoints::ZonesTransforms;
 
-// Points above each other make a column, from the top down. For that order a room must have them at exactly one x.
-std::vector<Column> ColumnsOf(std::vector<Ref<PathBossPoint>> points) {
+// Sorts points from left to right, and those at exactly the same x from the top down.
+std::vector<Ref<PathBossPoint>> SortedFromTopLeft(std::vector<Ref<PathBossPoint>> points) {
     const auto fromTopLeft = [](const auto& point) { return std::pair(point->Position().x, -point->Position().y); };
     std::ranges::sort(points, {}, fromTopLeft);
+    return points;
+}
+
+// Points above each other make a column.
+std::vector<Column> ColumnsOf(const std::vector<Ref<PathBossPoint>>& points) {
     std::vector<Column> columns;
     float columnX = 0;
-    for (const Ref<PathBossPoint>& point : points) {
+    for (const Ref<PathBossPoint>& point : SortedFromTopLeft(points)) {
         const bool beginsColumn = columns.empty() || point->Position().x - columnX > kSameColumn;
         if (beginsColumn) {
             columns.emplace_back();
@@ -272,7 +275,9 @@ void MoveToPoint::FlyOn() {
     restLeft -= Time::Delta();
     if (!isFlying) PrepareNextFlight(); // decides whether it stands
     if (FliesOverMesh()) Turn();
-    if (!stopped) Move();
+    if (stopped) return;
+    NoteDirection();
+    Move();
 }
 
 // Called in each frame between two flights. `stopped` says whether the boss has to rest or to turn first.
@@ -292,15 +297,13 @@ void MoveToPoint::SetNextTarget(const Ref<SceneObject>& point) {
     speedInterpolator = 0; // the progress of a flight
 }
 
-// Brings the boss nearer to its target by one frame, or ends the flight there.
+// Brings the boss nearer to its target by one frame. Once it is there, it looks for the next one.
 void MoveToPoint::Move() {
-    NoteDirection();
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
-    const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
-    isOnCustomPosition = isAtTarget; // whatever kind of target it is
-    if (isAtTarget)
-        EndFlight();
+    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint; // IsAtTarget returns it
+    if (IsAtTarget())
+        LookForNextTarget();
     else
         Fly(target);
 }
@@ -327,8 +330,9 @@ void MoveToPoint::PlayTurnSound() {
 
 // The point that was chosen last becomes the target, to which the boss will fly from where it is.
 void MoveToPoint::TakeNextTarget() {
-    if (FliesOverMesh()) MakeLeaveRockSoon(/*from=*/*toMovePoint, /*to=*/*lastChosenPoint);
+    const bool staysInRock = FliesOverMesh() && IsPointInRock(*toMovePoint) && IsPointInRock(*lastChosenPoint);
     toMovePoint = lastChosenPoint;
+    if (staysInRock) LeadOutOfRock(*toMovePoint->GetComponent<PathBossPoint>());
     startPoint = Position();
     const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
     if (mustTurnFirst) StandToTurn();
@@ -353,21 +357,22 @@ void MoveToPoint::Turn() const {
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), speed * Time::Delta()));
 }
 
-// Called as the boss arrives, and again in each frame in which it neither rests nor has anywhere else to fly.
-void MoveToPoint::EndFlight() {
-    const bool hasJustArrived = isFlying;
-    isFlying = false;
-    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>());
+// Called as the boss arrives, and in each further frame until it rests or flies on.
+void MoveToPoint::LookForNextTarget() {
+    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>()); // it chooses by them
     if (ChoosesOnItsOwn())
-        ChooseNextTarget(hasJustArrived);
+        ChooseNextTarget();
     else
         speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
+
+    isFlying = false; // not before ChooseNextTarget, which asks whether the boss has just arrived
 }
 
 // The boss flies there after its rest, which begins now.
-void MoveToPoint::ChooseNextTarget(bool hasJustArrived) {
+void MoveToPoint::ChooseNextTarget() {
     SetNextTarget(ChoosePoint());
     restLeft = stayOnPositionTime;
+    const bool hasJustArrived = isFlying;
     if (hasJustArrived) PlayTurnSound();
 }
 

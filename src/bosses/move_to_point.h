@@ -92,8 +92,8 @@ private:
     void Turn() const;
     void Move();
     void NoteDirection();
-    void EndFlight();
-    void ChooseNextTarget(bool hasJustArrived);
+    void LookForNextTarget();
+    void ChooseNextTarget();
     void RaisePriorities(PathBossPoint& reached);
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);

@@ -65,14 +65,20 @@ private:
     struct StateHandAttackDown : StateOf<W04BossDemon> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
-            AttackType& hands = machine.attackType;
-            hands = hands == AttackType::Both ? AttackType::Left : AttackType(int(hands) + 1);
-            const int bullets =
-                hands == AttackType::Both ? machine.bothHandGroundBullets : machine.singleHandGroundBullets;
-            if (hands != AttackType::Right) machine.leftGroundFirearm->numberOfBullets = bullets;
-            if (hands != AttackType::Left) machine.rightGroundFirearm->numberOfBullets = bullets;
-            machine.Pose("AttackDown", hands);
+            machine.attackType = HandsAfter(machine.attackType);
+            LoadGround(machine.attackType);
+            machine.Pose("AttackDown", machine.attackType);
             machine.isWaitingForEvent = true;
+        }
+        static AttackType HandsAfter(AttackType hands) {
+            if (hands == AttackType::Left) return AttackType::Right;
+            return hands == AttackType::Right ? AttackType::Both : AttackType::Left;
+        }
+        void LoadGround(AttackType hands) const {
+            const bool areBoth = hands == AttackType::Both;
+            const int bullets = areBoth ? machine.bothHandGroundBullets : machine.singleHandGroundBullets;
+            if (UsesLeft(hands)) machine.leftGroundFirearm->numberOfBullets = bullets;
+            if (UsesRight(hands)) machine.rightGroundFirearm->numberOfBullets = bullets;
         }
         void Update() override {
             if (machine.IsAtRest()) Shift<StateInactive>();
@@ -92,12 +98,14 @@ private:
         }
     };
 
+    static bool UsesLeft(AttackType hands) { return hands != AttackType::Right; }
+    static bool UsesRight(AttackType hands) { return hands != AttackType::Left; }
     AttackType ShootingHands() const { return AttackType(std::min(shootAttackType, int(AttackType::Both))); }
 
     void Pose(AnimatorName trigger, AttackType hands) const {
         animator->SetTrigger(trigger);
-        if (hands != AttackType::Right) leftHandAnimator->SetTrigger(trigger);
-        if (hands != AttackType::Left) rightHandAnimator->SetTrigger(trigger);
+        if (UsesLeft(hands)) leftHandAnimator->SetTrigger(trigger);
+        if (UsesRight(hands)) rightHandAnimator->SetTrigger(trigger);
     }
 
     bool IsAtRest() const {
@@ -124,8 +132,8 @@ private:
     }
 
     void FireFromHands() const {
-        if (ShootingHands() != AttackType::Right) ShootAtTarget(*leftHandFirearm);
-        if (ShootingHands() != AttackType::Left) ShootAtTarget(*rightHandFirearm);
+        if (UsesLeft(ShootingHands())) ShootAtTarget(*leftHandFirearm);
+        if (UsesRight(ShootingHands())) ShootAtTarget(*rightHandFirearm);
     }
 
     AttackType attackType = AttackType::Left; // of the last slam

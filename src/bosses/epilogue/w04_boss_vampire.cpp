@@ -50,7 +50,8 @@ private:
         void OnEnter(State* previousState) override { machinePreviousState = previousState; }
         void Update() override {
             if (!machine.HasPaused()) return;
-            if (dynamic_cast<StateAttack*>(machinePreviousState))
+            const bool hasJustSentRing = dynamic_cast<StateAttack*>(machinePreviousState);
+            if (hasJustSentRing)
                 machine.Choose<StateShooting>();
             else
                 machine.Choose<StateAttack>();
@@ -71,18 +72,21 @@ private:
             ring.ammo = (launchAll ? machine.ammoCircle : machine.ammoSequential)->GetComponent<Ammo>();
             ring.ammoListIdx = launchAll ? machine.ammoCircIdx : machine.ammoSeqIdx;
             machine.animator->SetTrigger("Shoot");
-            ring.InitalizeOrbitalBullets(Random(0, 2) == 1);
+            ring.InitalizeOrbitalBullets(/*moveLeft=*/Random(0, 2) == 1);
         }
         void Update() override {
+            machine.ringFirearm->targetPosition = machine.TargetCenter();
+            const bool hasCircled = machine.TimeInActiveState() * Pace() > kCirclesFor;
+            if (!hasAlreadyShot && hasCircled) Launch();
+            const bool isRingGone = hasAlreadyShot && !machine.ringFirearm->shoot;
+            if (isRingGone) Shift<StateInactive>();
+        }
+        void Launch() {
             MovingCircleFirearm& ring = *machine.ringFirearm;
-            ring.targetPosition = machine.TargetCenter();
-            if (!hasAlreadyShot && machine.TimeInActiveState() * Pace() > kCirclesFor) {
-                if (launchAll) ring.actualShootDelay = -1;
-                ring.shootingDirection = (machine.TargetCenter() - Vec2(ring.Position())).Unit();
-                ring.InitShoot();
-                hasAlreadyShot = true;
-            }
-            if (hasAlreadyShot && !ring.shoot) Shift<StateInactive>();
+            if (launchAll) ring.actualShootDelay = -1; // no wait is left
+            ring.shootingDirection = (machine.TargetCenter() - Vec2(ring.Position())).Unit();
+            ring.InitShoot();
+            hasAlreadyShot = true;
         }
     };
 

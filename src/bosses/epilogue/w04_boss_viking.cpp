@@ -47,10 +47,8 @@ public:
         BossStateMachine2::Update();
         actualStrikeTime += EnemyDelta();
         const float haste = std::clamp(1.1f * GetDangerFactor(), 0.f, kMostHaste);
-        if (actualStrikeTime <= strikeTime - haste + initialTimeToThunder) return;
-        CreateLightingBoltOnRandomPostion();
-        actualStrikeTime = 0;
-        initialTimeToThunder = 0; // it delays only the first strike
+        const bool isTimeToStrike = actualStrikeTime > strikeTime - haste + initialTimeToThunder;
+        if (isTimeToStrike) Strike();
     }
 
     // The spear leaves away from the hero. Its DrawnBackShot turns that into a throw.
@@ -103,6 +101,12 @@ private:
         }
     }
 
+    void Strike() {
+        CreateLightingBoltOnRandomPostion();
+        actualStrikeTime = 0;
+        initialTimeToThunder = 0; // it delays only the first strike
+    }
+
     // Sends one bolt at the hero and one to each side, each a moment late.
     void CreateLightingBoltOnRandomPostion() {
         const Vec2 middle{player->Position().x + Random(-1.f, 1.f), boltStartPosition->Position().y};
@@ -116,7 +120,7 @@ private:
         }
     }
 
-    float actualStrikeTime = 0; // seconds
+    float actualStrikeTime = 0; // seconds since the last strike
     int lightingBoltPoolIdx = -1;
     bool isWaitingForEvent = false;
 };

@@ -81,8 +81,9 @@ private:
             }
         }
         void Update() override {
-            if (!machine.canShoot || !machine.HasWaited(0.6f * machine.Calm() + 0.1f + (HasBombed() ? 0.6f : 0)))
-                return;
+            const float restAfterBomb = HasBombed() ? 0.6f : 0;
+            const bool hasPaused = machine.HasWaited(0.6f * machine.Calm() + 0.1f + restAfterBomb);
+            if (!machine.canShoot || !hasPaused) return;
             if (shootingTimer < 1)
                 machine.Choose<StateShooting2>();
             else

@@ -58,14 +58,9 @@ public:
 
     void Update() override {
         MainBossStateMachine::Update();
-        if (dynamic_cast<StateInactive*>(CurrentState())) {
-            stateShooting->constantTimeBetweenShootingRounds = kCannonInterval - kCannonHaste * GetDangerFactor();
-            stateShooting2->constantTimeBetweenShootingRounds = kSpinningInterval - kSpinningHaste * GetDangerFactor();
-        }
-        if (IsOpened()) {
-            const float angle = rotationTransformPivot->LocalRotation().Degrees();
-            rotationTransformPivot->SetLocalRotation(Rotation(angle + rotatingCannonRotationSpeed * EnemyDelta()));
-        }
+        const bool isBetweenAttacks = dynamic_cast<StateInactive*>(CurrentState());
+        if (isBetweenAttacks) HastenAttacks();
+        if (IsOpened()) SpinCannon();
         AimCannons();
         if (rocketsIntheAir) DropRockets();
     }
@@ -128,6 +123,17 @@ private:
     bool IsOpened() const { return rotatingCannonDoorAnimator->IsIn("Opened"); }
     bool IsLow() const { return animator->GetBool("Low"); }
 
+    // The angrier he is, the sooner one shot follows the other.
+    void HastenAttacks() const {
+        stateShooting->constantTimeBetweenShootingRounds = kCannonInterval - kCannonHaste * GetDangerFactor();
+        stateShooting2->constantTimeBetweenShootingRounds = kSpinningInterval - kSpinningHaste * GetDangerFactor();
+    }
+
+    void SpinCannon() const {
+        const float angle = rotationTransformPivot->LocalRotation().Degrees();
+        rotationTransformPivot->SetLocalRotation(Rotation(angle + rotatingCannonRotationSpeed * EnemyDelta()));
+    }
+
     void AimCannons() const {
         if (IsOpened() || IsLow()) {
             for (const Ref<Firearm>& cannon : cannonsFirearms)
@@ -142,14 +148,18 @@ private:
         ObjectRotationToPlayer(pivot, rotationSpeed * Pace(), !leftside);
     }
 
-    // The host has drawn the side of the first rocket. From there both devices change sides by themselves.
+    // Lets the rockets fall one by one. After the last one he stands up.
     void DropRockets() {
         if (numberOfRockets == 0) {
             if (!goingToStandUp) StartRoutine(StandUpAfterRocketsBlow());
             return;
         }
         actualRocketFallingTime -= EnemyDelta();
-        if (actualRocketFallingTime >= 0) return;
+        if (actualRocketFallingTime < 0) DropRocket();
+    }
+
+    // The host has drawn the side of the first rocket. From there both devices change sides by themselves.
+    void DropRocket() {
         actualRocketFallingTime = rocketFallingTime;
         const int iToShootFallingRocketFirearm = SharedValue(0, 2);
         Firearm& launcher = *fallingRocketsFirearms.at(size_t(iToShootFallingRocketFirearm));

@@ -68,8 +68,8 @@ public:
 
     void Update() override {
         MainBossStateMachine::Update();
-        if (moveToPoint->IsAtTarget() && Vec2(Position() - PlaceOf(HighSpot)).Length() < kAtSpot)
-            animator->SetBool("High", true);
+        const bool isAtHighSpot = Vec2(Position() - PlaceOf(HighSpot)).Length() < kAtSpot;
+        if (moveToPoint->IsAtTarget() && isAtHighSpot) animator->SetBool("High", true);
         actualtimeBetweenRockets -= EnemyDelta();
         if (actualNumberOfRockets > 0 && actualtimeBetweenRockets < 0) DropRocket();
         if (actualNumberOfRockets == 0 && rocketsInAir) EndSalvo();

@@ -77,11 +77,17 @@ private:
         }
         void Update() override {
             if (!Decides() || machine.isInAction) return;
-            if ((machine.TargetCenter() - machine.damageableObject->EffectPoint()).Length() <= kStrikesWithin)
-                return machine.Choose<StateAttackClose>();
-            if (machine.TimeInActiveState() <= 0.1f + 0.2f * machine.Calm()) return;
+            const float distance = (machine.TargetCenter() - machine.damageableObject->EffectPoint()).Length();
+            const bool hasPaused = machine.TimeInActiveState() > 0.1f + 0.2f * machine.Calm();
+            if (distance <= kStrikesWithin)
+                machine.Choose<StateAttackClose>();
+            else if (hasPaused)
+                ChooseAttackFromAfar();
+        }
+        void ChooseAttackFromAfar() {
             if (shootingTimer < 1) return machine.Choose<StateTeleporting>();
-            if (spawningTimer < 1 || Random(0, 100) >= kRaisesSpikes) return machine.Choose<StateShooting>();
+            const bool raisesSpikes = spawningTimer >= 1 && Random(0, 100) < kRaisesSpikes;
+            if (!raisesSpikes) return machine.Choose<StateShooting>();
             --spawningTimer;
             machine.Choose<StateSpawning>();
         }

@@ -67,7 +67,8 @@ private:
         void Update() override {
             const float additional = Follows<StateShooting>() ? 0 : float(machine.additionalTimeBetweenAttacks);
             if (machine.canShoot && machine.HasWaited(UsualLength() + additional)) ChooseAttack();
-            if (!Decides() && machine.SharedValue(0, 2) == 1) {
+            const bool hasHostChosenRing = !Decides() && machine.SharedValue(0, 2) == 1;
+            if (hasHostChosenRing) {
                 machine.damageableObject->syncedRandomValues = {0};
                 PrepareForShoot02();
             }

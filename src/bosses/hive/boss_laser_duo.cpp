@@ -72,7 +72,8 @@ private:
 
         void Update() override {
             const float additional = float(machine.additionalTimeBetweenAttacks) * (Follows<StateShooting2>() ? 2 : 1);
-            if (!machine.isInControl || !machine.canShoot || !machine.HasWaited(additional + machine.Calm())) return;
+            const bool hasPaused = machine.HasWaited(additional + machine.Calm());
+            if (!machine.isInControl || !machine.canShoot || !hasPaused) return;
             if (machine.isDoubleBoss)
                 machine.Choose<StateShooting>();
             else

@@ -135,7 +135,8 @@ private:
 
         void Sweep() {
             const float x = machine.Position().x;
-            if (flyingRight ? x >= machine.xAttackPositionRight : x <= machine.xAttackPositionLeft) {
+            const bool isAtEnd = flyingRight ? x >= machine.xAttackPositionRight : x <= machine.xAttackPositionLeft;
+            if (isAtEnd) {
                 flyingRight = !flyingRight;
                 --dashesCount;
                 if (flyingRight) return; // at the left end it stands for a frame
@@ -146,8 +147,8 @@ private:
         void Climb() {
             Move({0, kClimbSpeed * Time::Delta()});
             const Vec2 here = machine.Position();
-            if (here.y > machine.player->Position().y + kClimbsAbove || Physics::Ray(here, {0, 1}, kHeadroom, kWalls))
-                Shift<StateInactive>();
+            const bool isHighEnough = here.y > machine.player->Position().y + kClimbsAbove;
+            if (isHighEnough || Physics::Ray(here, {0, 1}, kHeadroom, kWalls)) Shift<StateInactive>();
         }
         void Move(Vec2 step) const { machine.SetPosition(machine.Position() + Vec3(step)); }
     };

@@ -92,17 +92,20 @@ private:
             prevState = previousState;
             if (machine.IsShieldUp()) return;
             machine.blockDronesRotation = false;
-            if (shootingCounter >= kAttacksOfAColor) {
-                machine.NextColor();
-                shootingCounter = 0;
-                newColor = true;
-            }
+            const bool isColorUsedUp = shootingCounter >= kAttacksOfAColor;
+            if (isColorUsedUp) BeginNextColor();
             machine.delayStateChanges = false;
+        }
+        void BeginNextColor() {
+            machine.NextColor();
+            shootingCounter = 0;
+            newColor = true; // Update lets it be seen for a moment
         }
         void Update() override {
             if (!Decides()) return;
             if (machine.IsShieldUp()) return machine.Choose<StateLowHealth>();
-            if (!machine.animator->IsIn("Idle") || machine.dronesAnimator->IsIn("Start")) return;
+            const bool isReady = machine.animator->IsIn("Idle") && !machine.dronesAnimator->IsIn("Start");
+            if (!isReady) return;
             if (newColor && !machine.HasWaited(kShowsNewColorFor)) return;
             newColor = false;
             if (machine.HasWaited(Pause()) && World::FindInstance()->CanEnemiesAttack()) AttackByColor();
@@ -250,10 +253,7 @@ private:
         void Update() override {
             const std::vector<Ref<SceneObject>>& drones = machine.dronesGameObjectsList;
             const auto alive = std::ranges::count_if(drones, DependentOnObjectsEnemyShield::IsAlive);
-            if (alive == 0) {
-                machine.stateInactive = &typeid(StateFinal);
-                return Shift<StateFinal>();
-            }
+            if (alive == 0) return FightAlone();
             const float dead = float(ssize(drones) - alive);
             for (const Ref<SceneObject>& drone : drones) {
                 if (!drone) continue;
@@ -261,7 +261,14 @@ private:
                 if (!hasFired) Reappear(*drone);
             }
             const float untilBurst = hasFired ? (0.4f - 0.05f * dead) * machine.Calm() + 0.3f : kFirstBurstAfter;
-            if (!After(untilBurst / Pace())) return;
+            if (After(untilBurst / Pace())) BeginBurst();
+        }
+
+        void FightAlone() {
+            machine.stateInactive = &typeid(StateFinal);
+            Shift<StateFinal>();
+        }
+        void BeginBurst() const {
             if (Decides())
                 machine.Choose<StateDroneShooting>();
             else

@@ -103,15 +103,22 @@ private:
             if (Decides()) machine.SharePair(UpperArmsPose, Random(0, kIdlePoses), Random(0, kIdlePoses));
         }
         void Update() override {
-            if (isGoingToShoot && shootingCount >= kAttacksOfAPhase) {
-                isGoingToShoot = false;
-                machine.headLaserAimAttack = false;
-                headLaserRotateAttack = 0;
-                return;
-            }
-            const float pause = 0.6f * machine.Calm() + 0.1f + float(machine.additionalTimeBetweenAttacks) +
-                                (dynamic_cast<StateShooting*>(prevState) ? kRestAfterVolley : 0);
-            if (machine.HasWaited(pause) && World::FindInstance()->CanEnemiesAttack()) GoOn();
+            const bool areVolleysOver = isGoingToShoot && shootingCount >= kAttacksOfAPhase;
+            if (areVolleysOver)
+                EndVolleys();
+            else if (machine.HasWaited(Pause()) && World::FindInstance()->CanEnemiesAttack())
+                GoOn();
+        }
+
+        void EndVolleys() {
+            isGoingToShoot = false;
+            machine.headLaserAimAttack = false;
+            headLaserRotateAttack = 0;
+        }
+        float Pause() const {
+            const bool followsVolley = dynamic_cast<StateShooting*>(prevState);
+            const float rest = followsVolley ? kRestAfterVolley : 0;
+            return 0.6f * machine.Calm() + 0.1f + float(machine.additionalTimeBetweenAttacks) + rest;
         }
 
         // Each phase has its number of attacks: lasers from the arms, volleys, and sweeps of the head's laser.

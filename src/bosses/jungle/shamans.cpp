@@ -96,7 +96,11 @@ private:
         void OnEnter(State*) override { machine.delayStateChanges = true; }
         void Update() override {
             machine.lifeTime = 0;
-            if (std::ranges::any_of(machine.totems, [](const auto& totem) { return totem && totem->Stands(); })) return;
+            const bool isShielded =
+                std::ranges::any_of(machine.totems, [](const auto& totem) { return totem && totem->Stands(); });
+            if (!isShielded) BreakShield();
+        }
+        void BreakShield() {
             Animator& shield = *machine.damageableObject->shieldAnimator;
             shield.SetTrigger("Dead");
             shield.Object().SetActive(false);

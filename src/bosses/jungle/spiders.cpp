@@ -38,7 +38,8 @@ public:
         for (int turn = 0; turn <= 180; ++turn)
             for (const int side : {-1, 1}) {
                 const Rotation rotation(angle + float(turn * side));
-                if (Physics::Ray(Position(), rotation * Vec2(-1, 0), kBodyLength, kWalls)) continue;
+                const bool isBodyInRock = bool(Physics::Ray(Position(), rotation * Vec2(-1, 0), kBodyLength, kWalls));
+                if (isBodyInRock) continue;
                 if (turn != 0) Object().SetWorldRotation(rotation);
                 return;
             }

@@ -99,11 +99,14 @@ private:
 
     std::vector<Ref<DamageableObjectEnemy>> Helpers() const {
         std::vector<Ref<DamageableObjectEnemy>> enemies = FindAllIn<DamageableObjectEnemy>(Object().GetScene());
-        std::erase_if(enemies, [](const Ref<DamageableObjectEnemy>& enemy) {
-            return enemy->isDead || enemy->isBoss || enemy->GetComponentInParent<BossStateMachine>(kInactiveToo) ||
-                   DamageInfo::IsPassiveObject(enemy->damageInfo.source);
-        });
+        std::erase_if(enemies, [](const Ref<DamageableObjectEnemy>& enemy) { return !IsHelper(*enemy); });
         return enemies;
+    }
+
+    // Besides the plant and its parts, every living enemy in the room counts as one.
+    static bool IsHelper(const DamageableObjectEnemy& enemy) {
+        const bool belongsToBoss = enemy.isBoss || enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+        return !enemy.isDead && !belongsToBoss && !DamageInfo::IsPassiveObject(enemy.damageInfo.source);
     }
 
     float lastFrameVelocitySign = 0;

@@ -106,11 +106,11 @@ private:
         void OnEnter(State*) override { step = Chasing; }
         // One step may lead into the next one in the same frame.
         void Update() override {
-            if (step == Chasing && std::abs(machine.TargetPlace(kSightLag).x - machine.Position().x) < kReach) WindUp();
+            if (step == Chasing && IsAboveHero()) WindUp();
             if (step == Chasing || step == WindingUp) machine.FollowPlayer(kChaseSpeed);
             if (step == WindingUp && machine.animator->HasPassed("Attack_03", kDropsAt)) Drop();
-            if (step == Dashing || step == Returning)
-                machine.SetPosition(machine.Position() + Vec3(0, (step == Dashing ? -kSpeed : kSpeed) * EnemyDelta()));
+            if (step == Dashing) Rise(-kSpeed);
+            if (step == Returning) Rise(kSpeed);
             if (step == Dashing && machine.Position().y < basePosition - kDepth) Strike();
             if (step == Returning && machine.Position().y > basePosition) Shift<StateInactive>();
         }
@@ -119,6 +119,8 @@ private:
             if (step != Chasing) machine.SetPosition({machine.Position().x, basePosition});
         }
 
+        bool IsAboveHero() const { return std::abs(machine.TargetPlace(kSightLag).x - machine.Position().x) < kReach; }
+        void Rise(float speed) const { machine.SetPosition(machine.Position() + Vec3(0, speed * EnemyDelta())); }
         void WindUp() {
             step = WindingUp;
             basePosition = machine.Position().y;

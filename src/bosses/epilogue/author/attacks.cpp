@@ -159,16 +159,19 @@ float Author::StateChaosAttack::SpeedAt(float time) {
     return std::max(kMoreEachSecond * time, kAtFirst);
 }
 
-// The particles circle evenly spread, and faster and faster.
+// Moves a particle toward its place in the ring, which turns above him.
 void Author::StateChaosAttack::Circle(size_t index, float time) const {
-    const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
-    const float placeInRing = float(index) * 2 * kPi / float(chaos.size());
-    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
-    const float turnOfRing = time * meanSpeed;
-    const float angle = placeInRing + turnOfRing;
+    const float angle = AngleInRing(index, time);
     const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
     const Vec2 place = centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius;
-    MoveToward(chaos[index]->Object(), place, SpeedAt(time));
+    MoveToward(machine.chaosAttackParticles[index]->Object(), place, SpeedAt(time));
+}
+
+// Returns radians. The particles are evenly spread, and their ring turns faster and faster.
+float Author::StateChaosAttack::AngleInRing(size_t index, float time) const {
+    const float placeInRing = float(index) * 2 * kPi / float(machine.chaosAttackParticles.size());
+    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
+    return placeInRing + time * meanSpeed;
 }
 
 // The particles are dealt out to the heroes in turn.
@@ -196,8 +199,15 @@ float Author::StateChaosAttack::ReachAt(float time) {
     return time > kCannotMissAt ? kCannotMiss : kTouch;
 }
 
-// The particle clings to the hero whom it has hunted. Every third one hurts, and then all heroes alike.
+// Called when a particle has reached its hero. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
+    ClingTo(hunted, index);
+    const bool hurts = index % kEveryNthHurts == 0;
+    if (hurts) machine.HurtHeroes(kChaosDamage);
+}
+
+// The particle stays on the hero. Only the first one is seen there, and marks his health bar.
+void Author::StateChaosAttack::ClingTo(PlatformerCharacter2D& hunted, size_t index) const {
     const Ref<ParticleSystem>& particle = machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle->Position());
     particle->Object().SetParent(hunted.Object());
@@ -205,9 +215,7 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
     if (isFirstOnHero)
         MarkHealthBar(hunted);
     else
-        particle->Stop(); // one that is seen on him is enough
-    const bool hurts = index % kEveryNthHurts == 0;
-    if (hurts) machine.HurtHeroes(kChaosDamage);
+        particle->Stop();
 }
 
 // Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.
@@ -388,8 +396,7 @@ void Author::StateSpawning::OnEnter(State* previousState) {
 
 // He says other taunts after the second phase than after the first.
 void Author::StateSpawning::BeginTaunts() {
-    const bool isAfterFirstPhase = enableTimesCounter == 1;
-    tauntNumber = isAfterFirstPhase ? 1 : 1 + kTauntsInVisit;
+    tauntNumber = IsAfterFirstPhase() ? 1 : 1 + kTauntsInVisit;
     actualNewTauntTime = 0; // since the last taunt
     Taunt();
 }
@@ -407,13 +414,13 @@ void Author::StateSpawning::Update() {
     if (areWavesOver) machine.ReturnToPhase(); // to the next one, which OnEnter has chosen
 }
 
+// The figure that talks looks on while the waves come.
 void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    const bool isAfterFirstPhase = enableTimesCounter == 1;
-    spawner.trapEnemies = isAfterFirstPhase ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
-    spawner.Object().SetActive(true);
+    spawner.trapEnemies = IsAfterFirstPhase() ? kEnemiesAfterFirstPhase : kEnemiesAfterSecondPhase; // in all waves
+    spawner.Object().SetActive(true); // which begins the first wave
 }
 
 // His taunts are numbered through: 1 to 5 come after the first phase, and 6 to 10 after the second.
@@ -437,5 +444,5 @@ void Author::StateSpawning::OnLeave(State*) {
     machine.mrScrivoWavePointsSpawner->SetEnabled(true); // it has disabled itself after the last wave
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
-    machine.ShowBar(true); // the waves have borrowed it
+    machine.ShowBar(); // the waves have borrowed it
 }

@@ -27,7 +27,7 @@ constexpr double kUnhurtableBelow = 0.1; // of his health, until the shield has 
 // The camera's borders close in to these, in units from the machine's own object.
 constexpr float kViewLeft = -12, kViewRight = 32, kViewBottom = 16;
 constexpr float kViewCloses = 0.5f;    // units a second
-constexpr float kViewBeyondBorder = 5; // units, because he is seen from farther away than a room
+constexpr float kSeenBeyondBorder = 5; // units, because he is seen from farther away than a room
 
 constexpr float kBetweenDrains = 2.5f; // seconds
 constexpr int kDrain = 5, kDrainBelowHalf = 15;
@@ -75,7 +75,7 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
-// The host names a state by its place in this order, so both devices need the same one. The shots are the last.
+// The host names a state by its place in this order, so both devices need the same one.
 void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
@@ -92,23 +92,26 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
-    AddShots();
+    Add<StateShooting>(*this, AimedShot());
+    Add<StateShooting2>(*this, ShotOfRing());
 }
 
-// He has two attacks with guns: the aimed shot (StateShooting) from his own one, and the ring's (StateShooting2).
-void MrScrivo_MainBossStateMachine::AddShots() {
-    const Volleys aimedShot{.firearms = {centerFirearm},
-                            .minNumBulletsInRow = 1, // volley
-                            .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                            .minSpeed = 16,
-                            .additionalShootAnimator = animator};
-    Add<StateShooting>(*this, aimedShot);
+// He shoots at a hero with his own gun.
+Volleys MrScrivo_MainBossStateMachine::AimedShot() const {
+    return {.firearms = {centerFirearm},
+            .minNumBulletsInRow = 1, // volley
+            .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+            .minSpeed = 16,
+            .additionalShootAnimator = animator};
+}
 
-    Volleys ringShot = Volleys::Steady(rotatingFirearms, /*volleys=*/1, /*interval=*/0.8f, /*speed=*/7);
-    ringShot.aimType = Volleys::AimType::InFrontOfSelf;
-    ringShot.secondFirePoints = rotatingSecondFirepoints;
-    ringShot.additionalShootAnimator = animator;
-    Add<StateShooting2>(*this, ringShot);
+// All guns of the ring that turns around him fire outward at once.
+Volleys MrScrivo_MainBossStateMachine::ShotOfRing() const {
+    Volleys shot = Volleys::Steady(rotatingFirearms, /*volleys=*/1, /*interval=*/0.8f, /*speed=*/7);
+    shot.aimType = Volleys::AimType::InFrontOfSelf;
+    shot.secondFirePoints = rotatingSecondFirepoints;
+    shot.additionalShootAnimator = animator;
+    return shot;
 }
 
 // His states say what he does. The end begins with his death, whatever the last one has asked for.
@@ -157,23 +160,24 @@ void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
 
 // During the fight the camera's borders slowly close in on him, from the left, the right and below.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
-    const View view = ClosestView();
+    const CameraBorders closest = ClosestCameraBorders();
     const float step = kViewCloses * Time::Delta();
     Vec3& bottomLeft = GameMaster::mainCamera->_min;
     Vec3& topRight = GameMaster::mainCamera->_max;
-    bottomLeft = {std::min(bottomLeft.x + step, view.left), std::min(bottomLeft.y + step, view.bottom), 0};
-    topRight = {std::max(topRight.x - step, view.right), topRight.y, 0};
+    bottomLeft = {std::min(bottomLeft.x + step, closest.left), std::min(bottomLeft.y + step, closest.bottom), 0};
+    topRight = {std::max(topRight.x - step, closest.right), topRight.y, 0};
 }
 
-// Returns where the borders stop. On a narrow screen they give way to a hero, who would otherwise leave the picture.
-MrScrivo_MainBossStateMachine::View MrScrivo_MainBossStateMachine::ClosestView() const {
-    View view{
-        .left = Position().x + kViewLeft, .right = Position().x + kViewRight, .bottom = Position().y + kViewBottom};
+// Returns the borders at which the camera stops closing in. A little more than lies between them is seen. A hero who is
+// farther outside, as on a narrow screen, would leave the picture, so the borders give way to him.
+MrScrivo_MainBossStateMachine::CameraBorders MrScrivo_MainBossStateMachine::ClosestCameraBorders() const {
+    float left = Position().x + kViewLeft;
+    float right = Position().x + kViewRight;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        view.left = std::min(view.left, hero->Position().x + kViewBeyondBorder);
-        view.right = std::max(view.right, hero->Position().x - kViewBeyondBorder);
+        left = std::min(left, hero->Position().x + kSeenBeyondBorder);
+        right = std::max(right, hero->Position().x - kSeenBeyondBorder);
     }
-    return view;
+    return {.left = left, .right = right, .bottom = Position().y + kViewBottom};
 }
 
 // The first fight of the story is meant to be lost: it takes some of the heroes' health again and again.
@@ -287,17 +291,24 @@ void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
     mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
 }
 
-// His health bar slides in, or is gone at once. Only its own animator hides it, so the HUD's part for bosses is on.
-void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
-    const Ref<HealthBar> bar = damageableObject->healthBar;
-    if (!bar) return;
-    Hud()->bossHealthBar->SetActive(true);
-    Animator& look = *bar->GetComponentInParent<Animator>(kInactiveToo);
-    look.SetBool("Visible", isShown);
-    if (isShown)
-        damageableObject->ShowHealth();
-    else
-        look.CrossFade("Hidden", 0);
+// His health bar slides in.
+void MrScrivo_MainBossStateMachine::ShowBar() const {
+    if (!damageableObject->healthBar) return;
+    Hud()->bossHealthBar->SetActive(true); // in which it stands
+    BarAnimator().SetBool("Visible", true);
+    damageableObject->ShowHealth();
+}
+
+// His health bar is gone at once, until ShowBar lets it slide in.
+void MrScrivo_MainBossStateMachine::HideBar() const {
+    if (!damageableObject->healthBar) return;
+    Hud()->bossHealthBar->SetActive(true); // stays on, because the bar's own animator hides it
+    BarAnimator().SetBool("Visible", false);
+    BarAnimator().CrossFade("Hidden", /*seconds=*/0);
+}
+
+Animator& MrScrivo_MainBossStateMachine::BarAnimator() const {
+    return *damageableObject->healthBar->GetComponentInParent<Animator>(kInactiveToo);
 }
 
 // Hurts every hero. The list is a copy, because a hero who dies leaves the list of the living.

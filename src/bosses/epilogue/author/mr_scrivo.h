@@ -150,7 +150,7 @@ public:
         template <class S> void ContinueSeries();
         template <class S> void EndSeriesWith();
         void TeleportOrUseRing();
-        void GoOnWithRing();
+        void UseRingAgainOrTeleport();
         enum class RingSeries { Short, Long };
         void PrepareFor(const State* attack, RingSeries ringSeries);
         void DrawLengthOfSeries(const State* attack, RingSeries ringSeries);
@@ -160,7 +160,7 @@ public:
         void OnEnter(State* previousState) override;
         double HealthAtEnd() const override { return 0.72; }
         void ChooseAttack() override;
-        void GoOnWithShots();
+        void ShootAgainOrTeleport();
         void ComeForward() const;
         void OnLeave(State* nextState) override;
     };
@@ -170,7 +170,7 @@ public:
         double HealthAtEnd() const override { return 0.34; }
         void ChooseAttack() override;
         void GoOnAfterBeam();
-        void GoOnWithShots();
+        void ShootAgainOrEndSeries();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
     };
     struct StateActive3 : Hub {
@@ -180,7 +180,7 @@ public:
         double HealthAtEnd() const override { return 0.11; }
         void EndPhase() override;
         void ChooseAttack() override;
-        void GoOnWithShots();
+        void ShootAgainOrEndSeries();
     };
     struct StateActive4 : Hub {
         using Hub::Hub;
@@ -213,7 +213,7 @@ public:
         using Own::Own;
         void OnEnter(State*) override;
         void Update() override;
-        void FireDrones() const;
+        void FireDrones();
     };
 
     struct StateChaosAttack : Own {
@@ -232,11 +232,13 @@ public:
         bool IsInTheAir(size_t index) const;
         void Fly(size_t index, float time) const;
         void Circle(size_t index, float time) const;
+        float AngleInRing(size_t index, float time) const;
         void Hunt(size_t index, float time) const;
         static float SpeedAt(float time);
         static float ReachAt(float time);
         void BurstOnBubble(const ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
+        void ClingTo(PlatformerCharacter2D& hunted, size_t index) const;
 
         void Protect(float time);
         void RunSparks(float time) const;
@@ -284,6 +286,7 @@ public:
         bool started = false;
         float actualNewTauntTime = 0; // seconds since the last taunt
 
+        bool IsAfterFirstPhase() const { return enableTimesCounter == 1; }
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
@@ -306,7 +309,8 @@ private:
     // The steps of Start.
     void FindParts();
     void AddStates();
-    void AddShots();
+    Volleys AimedShot() const;
+    Volleys ShotOfRing() const;
     void BeginTalk();
     void PrepareTablet();
 
@@ -314,10 +318,10 @@ private:
     void UpdateBesideStates();
     void SurviveUntilShield() const;
     void CloseInCamera() const;
-    struct View {
+    struct CameraBorders {
         float left, right, bottom;
     };
-    View ClosestView() const;
+    CameraBorders ClosestCameraBorders() const;
     void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();
@@ -340,7 +344,9 @@ private:
     void SendProgress() const;
     void ShowFigure(bool isShown) const; // with its collider
     void SetHittable(bool isHittable) const;
-    void ShowBar(bool isShown) const;
+    Animator& BarAnimator() const;
+    void ShowBar() const;
+    void HideBar() const;
     void HurtHeroes(int damage) const;
     void Sound(const Ref<SoundTrigger>& sound) const;
 

@@ -66,7 +66,7 @@ template <class S> void Author::Hub::EndSeriesWith() {
 }
 
 // Called after an attack of the ring: repeats it until its series is over, and then teleports.
-void Author::Hub::GoOnWithRing() {
+void Author::Hub::UseRingAgainOrTeleport() {
     if (IsSeriesOver())
         EndSeriesWith<StateTeleporting>();
     else
@@ -102,7 +102,7 @@ void Author::StateActive1::OnEnter(State* previousState) {
 void Author::StateActive1::ComeForward() const {
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
-    machine.ShowBar(true);
+    machine.ShowBar();
     machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
@@ -110,11 +110,11 @@ void Author::StateActive1::ComeForward() const {
 // The first phase: the beam (StateSpikes), a few aimed shots, a teleport. What he did last decides what comes next.
 void Author::StateActive1::ChooseAttack() {
     if (CameFrom<StateSpikes>()) return ContinueSeries<StateShooting>();
-    if (CameFrom<StateShooting>()) return GoOnWithShots();
+    if (CameFrom<StateShooting>()) return ShootAgainOrTeleport();
     if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) machine.Choose<StateSpikes>();
 }
 
-void Author::StateActive1::GoOnWithShots() {
+void Author::StateActive1::ShootAgainOrTeleport() {
     if (IsSeriesOver())
         EndSeriesWith<StateTeleporting>();
     else if (machine.HasWaited(kTimeToFire))
@@ -138,8 +138,8 @@ void Author::Hub::TeleportOrUseRing() {
 // The second phase: the beam, aimed shots, then a teleport or a long series from the ring (StateShooting2).
 void Author::StateActive2::ChooseAttack() {
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
-    if (CameFrom<StateShooting>()) return GoOnWithShots();
-    if (CameFrom<StateShooting2>()) return GoOnWithRing();
+    if (CameFrom<StateShooting>()) return ShootAgainOrEndSeries();
+    if (CameFrom<StateShooting2>()) return UseRingAgainOrTeleport();
     const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting, StateStory>() && IsIdle(/*partOfClip=*/0.8f);
     if (isTimeForBeam) machine.Choose<StateSpikes>();
 }
@@ -151,11 +151,11 @@ void Author::StateActive2::GoOnAfterBeam() {
     if (wasFirstBeam)
         EndSeriesWith<StateShooting2>();
     else
-        GoOnWithShots();
+        ShootAgainOrEndSeries();
 }
 
 // Called after the beam and after each aimed shot. The series is one shot shorter than those that ask IsSeriesOver.
-void Author::StateActive2::GoOnWithShots() {
+void Author::StateActive2::ShootAgainOrEndSeries() {
     const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
         ContinueSeries<StateShooting>();
@@ -171,13 +171,13 @@ void Author::StateActive3::OnEnter(State* previousState) {
 
 // The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring (StateShooting2).
 void Author::StateActive3::ChooseAttack() {
-    if (CameFrom<StateShooting2>()) return GoOnWithRing();
-    if (CameFrom<StateSpikes, StateShooting>()) return GoOnWithShots();
+    if (CameFrom<StateShooting2>()) return UseRingAgainOrTeleport();
+    if (CameFrom<StateSpikes, StateShooting>()) return ShootAgainOrEndSeries();
     const bool isTimeForBeam = CameFrom<StateSpawning, StateTeleporting>() && IsIdle(/*partOfClip=*/0.2f);
     if (isTimeForBeam) machine.Choose<StateSpikes>();
 }
 
-void Author::StateActive3::GoOnWithShots() {
+void Author::StateActive3::ShootAgainOrEndSeries() {
     if (IsSeriesOver())
         TeleportOrUseRing();
     else
@@ -342,11 +342,11 @@ void Author::StateDroneShooting::Update() {
     if (After(kDroneVolleyTime)) Shift<StateShielded>();
 }
 
-void Author::StateDroneShooting::FireDrones() const {
+void Author::StateDroneShooting::FireDrones() {
     for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
         if (!gun) continue;
         gun->InitShoot();
-        machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
+        machine.droneAmmo = gun->ammo->Object(); // the same for all; BurstShield finds the shots by it
     }
     machine.Sound(machine.spiderDronesShoot);
 }

@@ -144,7 +144,7 @@ void Author::StateStory::OnEnter(State* previousState) {
     machine.ShowFigure(false);
     const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
     GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
-    if (isStartOfFight) machine.ShowBar(false);
+    if (isStartOfFight) machine.HideBar();
     if (AreHeroesProtected()) TieLinesToHeroes(); // along which their protection comes when the chaos does
 }
 
@@ -215,7 +215,7 @@ void Author::StateStory::EndTalk() {
 void Author::StateStory::OnLeave(State* nextState) {
     GameMaster::mainCamera->otherTarget = nullptr;
     machine.bgrContinuePopup->SetActive(false);
-    if (!dynamic_cast<StateTablet*>(nextState)) machine.ShowBar(true);
+    if (!dynamic_cast<StateTablet*>(nextState)) machine.ShowBar();
 }
 
 // The camera turns to the tablet, which the players read without the HUD.
