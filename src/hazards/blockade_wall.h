@@ -18,6 +18,8 @@ public:
     bool isGoingToBeDestroyed = false; // it has been opened
     std::vector<Ref<DamageableObjectBase>> fighters;
     FIELDS(anim, hideParticles, levelEntrance, isGoingToBeDestroyed)
+
+    bool IsOpening() const { return isGoingToBeDestroyed; }
     NEEDS("states: Hide", "parameters: Hide")
 
     static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it

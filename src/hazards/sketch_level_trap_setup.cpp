@@ -56,6 +56,15 @@ bool CanEnemiesAppearAt(Vec2 place) {
     return !isForbidden;
 }
 
+// Returns the lowest place above this floor where enemies can appear.
+std::optional<Vec2> FindPlaceAbove(Vec2 floor) {
+    for (const float height : kAboveFloor) {
+        const Vec2 place = floor + Vec2(0, height);
+        if (CanEnemiesAppearAt(place)) return place;
+    }
+    return {};
+}
+
 // Returns where enemies can appear instead of a mark that stands on a slope, in the air or beside a trap.
 std::optional<Vec2> FindPlaceNear(Vec2 mark) {
     if (CanEnemiesAppearAt(mark)) return mark;
@@ -64,11 +73,8 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(mark, next, kWalls));
         if (isBehindWall) continue;
         const RayHit floor = Physics::Ray(next, {0, -1}, kSearchedHeight, kGround);
-        if (!floor) continue;
-        for (const float height : kAboveFloor) {
-            const Vec2 place = floor.point + Vec2(0, height);
-            if (CanEnemiesAppearAt(place)) return place;
-        }
+        const std::optional<Vec2> place = floor ? FindPlaceAbove(floor.point) : std::nullopt;
+        if (place) return place;
     }
     return {};
 }

@@ -130,10 +130,12 @@ private:
     void ShowWhatItemsHid();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
-    void TakeBodyOf(InventoryItem& look);
+    void MakeUsualBody(InventoryItem& body);
     void NoteBodyAsDefault();
     void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);
+    Color ChosenColor(const GameData& profile, GameData::PlayerColorType type);
+    Color ColorOfSkin(const GameData& profile);
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);
     void LeanIntoRun();

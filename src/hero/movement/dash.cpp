@@ -38,7 +38,7 @@ void HeroMovement::ShowDashStart() {
     if (soundDash) soundDash->Play();
     anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     if (dashAdd) ShowDashLines();
-    SecondsOfDash() += Time::FixedDelta(); // so StretchAirBehind shows it at once
+    dashDistortionScaling += Time::FixedDelta(); // so StretchAirBehind shows it at once
     SetOnUpperBody("Sprinting", isOnGround);
     if (isOnGround) return;
     anim->SetTrigger("AirDash");
@@ -116,17 +116,28 @@ void HeroMovement::UpdateDashMotion() {
     const bool isHeldOnGround = isDashing && isOnGround && userControl->wasDashInput;
     if (isHeldOnGround) ResetDashTime(); // so it lasts as long as the button is held
     if (isDashing) DashPlayer();
+    CountSecondsOfDash();
     StretchAirBehind();
 }
 
-// Distorts the air behind the hero, the farther the longer he dashes, and lets that shrink when he stops.
+// Counts in `dashDistortionScaling` for how many seconds the hero has been dashing without a wall in his way.
+void HeroMovement::CountSecondsOfDash() {
+    const bool isAtWall = isBlockedByWallTime > 0;
+    if (isDashing && !isAtWall)
+        dashDistortionScaling += Time::FixedDelta();
+    else
+        dashDistortionScaling = 0;
+}
+
+// Distorts the air behind the hero, the farther the longer he has been dashing. When he stops, it shrinks little by
+// little.
 void HeroMovement::StretchAirBehind() {
-    const bool isBlocked = isBlockedByWallTime != 0;
-    SecondsOfDash() = isDashing && !isBlocked ? SecondsOfDash() + Time::FixedDelta() : 0;
+    const float stretched = kStretch * dashDistortionScaling; // the seconds of the dash
     const float shrinking = (isDead ? kShrinkOfDead : kShrink) * Time::FixedDelta();
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
-        const float length = std::max(kStretch * SecondsOfDash(), air->LocalScale().x - shrinking);
-        air->SetLocalScale({std::clamp(length, 0.f, kMostStretch), 1, 1});
+        const float shrunk = air->LocalScale().x - shrinking;
+        const float length = std::clamp(std::max(stretched, shrunk), 0.f, kMostStretch);
+        air->SetLocalScale({length, 1, 1});
     }
 }
 

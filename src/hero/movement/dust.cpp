@@ -25,7 +25,7 @@ void HeroMovement::PrepareDust() {
 }
 
 // Called whenever a room or the menu begins, because each comic book has dust of its own.
-void HeroMovement::TakeDustOfWorld() {
+void HeroMovement::UseDustOfThisBook() {
     ReplaceDustOfOtherBook();
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())

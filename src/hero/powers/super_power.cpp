@@ -259,10 +259,9 @@ void SuperPower::SetAfterEffect(bool isOn) const {
 // Counts a kill by this hit. Enough of them give a usage.
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     if (!player) return;
-    // While a stored run is being loaded, each kill counts from what was stored, so that they don't add up.
-    if (IsContinuingRun()) chargingCounter = player->onSaveCharges;
-    const bool isFull = availableUsages >= MaxUsages();
-    if (isFull) return;
+    if (IsContinuingRun()) chargingCounter = player->onSaveCharges; // kills while it is being loaded don't add up
+    const bool hasAllUsages = availableUsages >= MaxUsages();
+    if (hasAllUsages) return; // then kills count for nothing
     chargingCounter += ChargesFor(damageInfo);
     if (chargingCounter >= actualRequiredCharges) GainUsage(); // kills beyond that count toward the next one
 }
