@@ -18,13 +18,12 @@ public:
     bool isGoingToBeDestroyed = false; // it has been opened
     std::vector<Ref<DamageableObjectBase>> fighters;
     FIELDS(anim, hideParticles, levelEntrance, isGoingToBeDestroyed)
-
-    bool IsOpening() const { return isGoingToBeDestroyed; }
     NEEDS("states: Hide", "parameters: Hide")
 
     static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it
-    void DestroyBlockade();                 // lets everybody through at once, and is gone when it has been seen to open
-    static void OpenRoomIfNoneStands();     // call it after opening some of them
+    bool IsOpening() const { return isGoingToBeDestroyed; }
+    void DestroyBlockade();             // lets everybody through at once, and is gone when it has been seen to open
+    static void OpenRoomIfNoneStands(); // call it after opening some of them
 
     void Enabled() override;
     void Start() override;

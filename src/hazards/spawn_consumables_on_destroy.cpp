@@ -51,6 +51,11 @@ int PotionLevelOf(const PlatformerCharacter2D& killer) {
     return SkillLevel(Skill::PotionsDrinker) + (hasItemForThem ? 1 : 0);
 }
 
+// Every potion has one property.
+bool GivesInk(const Consumable& potion) {
+    return !potion.bonusProperties.empty() && potion.bonusProperties[0].bonusModifier == Modifier::BonusBaseInk;
+}
+
 // Counts a potion among those that lie there or work. Once it is gone, it takes itself off that statistic.
 void CountAsDropped(Consumable& potion) {
     HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
@@ -147,10 +152,9 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
     std::vector<Ref<SceneObject>> droppable;
     for (const Ref<SceneObject>& original : consumablesPrefabs) {
         const Consumable& potion = *original->GetComponent<Consumable>();
-        const auto& properties = potion.bonusProperties;
-        const bool givesInk = !properties.empty() && properties[0].bonusModifier == Modifier::BonusBaseInk;
-        const bool suits = original->GetComponent<ItemInfo>()->SuitsGameMode() && (isInkOfUse || !givesInk);
-        if (suits && potion.tier <= level) droppable.push_back(original);
+        const bool isOfUse = isInkOfUse || !GivesInk(potion);
+        const bool suitsMode = original->GetComponent<ItemInfo>()->SuitsGameMode();
+        if (isOfUse && suitsMode && potion.tier <= level) droppable.push_back(original);
     }
     return droppable;
 }

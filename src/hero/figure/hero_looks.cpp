@@ -383,7 +383,7 @@ Color HeroLooks::ChosenColor(const GameData& profile, GameData::PlayerColorType 
     return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
 }
 
-// A friend's own device tells the colour of his skin, because a head that he drew may have brought one.
+// A head that a friend drew has a skin colour of its own, which his device tells.
 Color HeroLooks::ColorOfSkin(const GameData& profile) {
     const bool wasTold = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
     return wasTold ? *remoteLook.skin : ChosenColor(profile, Paint::Skin);

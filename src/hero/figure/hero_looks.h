@@ -138,6 +138,7 @@ private:
     Color ColorOfSkin(const GameData& profile);
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);
+    float LeanOfRun() const;
     void LeanIntoRun();
     void PutShadowOn(Vec2 ground);
     void PutFeetOnGround();

@@ -110,16 +110,12 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (IsBeyondHarm(info.source)) return;
+    if (!isLocalPlayer && !isRemoteCall) return; // his own device will tell whether he was hit
     if (isLocalPlayer) {
         Vibrate(kTouched);
         const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
-        if (mayEscape) {
-            if (TryToEscape(isChaosDamage)) return;
-            CountBlow(); // which keeps many hits at the same time from hurting
-        }
+        if (mayEscape && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
-    } else if (!isRemoteCall) {
-        return; // the other device knows whether it was hit
     }
     PayForHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
 }
