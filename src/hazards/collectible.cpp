@@ -378,8 +378,9 @@ bool Collectible::IsLeftToOther(const Hero& hero) const {
     if (!isHealer) return false;
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);
     if (!other || !other->Object().IsActive()) return false;
-    const bool isOnlyOneHurt = IsUnhurt(hero) != IsUnhurt(other);
-    return isOnlyOneHurt ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
+    const bool isHurt = !IsUnhurt(hero), isOtherHurt = !IsUnhurt(other);
+    if (isHurt != isOtherHurt) return isOtherHurt;
+    return overwrittenAutoCollectingPlayer == other; // for whom it was dropped
 }
 
 bool Collectible::NeverFade() {

@@ -324,6 +324,7 @@ private:
     float timeSinceAlignedWithGround = 0;
     void HelpAlong(bool isActuallyMoving);
     void FixedUpdateWallAssist(bool isActuallyMoving);
+    float WantedDirection() const;
     void UpdateBlockedTime(float direction, bool isActuallyMoving);
     bool MayClimbWall() const;
     bool NeedsHelpUpWall() const;

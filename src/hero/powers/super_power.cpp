@@ -133,7 +133,7 @@ void SuperPower::StartFriendsPower() {
 // Spends a usage, and lets the power and all that comes with it act.
 void SuperPower::UsePower() {
     if (availableUsages < 1) return Refuse();
-    TakeFrameAndSounds();
+    TakeFrameAndSounds(); // which may bring the sound for the next line
     PlayStartSound();
     --availableUsages;
     dealtDamage = false; // so DealBurst may hurt once for this use, which some powers call in ApplyPower
@@ -208,7 +208,7 @@ void SuperPower::EndPower() {
         Undo();
     }
     ChangeToEndSound();
-    GiveUpFrame();
+    HideFrameUnlessShared();
     BeginAfterEffect();
 }
 
@@ -237,7 +237,7 @@ void SuperPower::Disabled() {
     if (!isActive) return;
     isActive = false;
     Undo();
-    GiveUpFrame();
+    HideFrameUnlessShared();
 }
 
 // A skill lets the hero's guns hit harder for a while after each use of the power.
