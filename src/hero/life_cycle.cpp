@@ -140,13 +140,12 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together before he is first seen. Called again when he gets the other figure, whose hands need the gear
-// anew. Whoever does that also dresses him.
+// Puts the hero together before he is first seen, and again when he gets the other figure, whose hands need the gear.
 void PlatformerCharacter2D::Initialize() {
-    const bool isFirstTime = !hasBeenInitialized;
     PrepareBody();
     ShowChosenFigure();
-    if (isFirstTime) TakeLookOfProfile();
+    const bool isFirstTime = !hasBeenInitialized;
+    if (isFirstTime) TakeLookOfProfile(); // later whoever calls this dresses him
     TakeChosenGear();
     hasBeenInitialized = true;
 }

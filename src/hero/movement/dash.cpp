@@ -162,15 +162,18 @@ void HeroMovement::ShowDashAgainstWall() {
     wallHitSoundTimer = kWallSoundPause;
 }
 
-// Shows the lines of the dash on the side to which it goes, and in the air the pose for that.
+// Shows the lines of the dash, mirrored when it goes to the left.
+void HeroMovement::ShowDashOverlay() {
+    dashAnimator->SetBool("Visible", true);
+    Vec3 scale = dashAnimator->Object().LocalScale();
+    scale.x = float(dashDirectionNow);
+    dashAnimator->Object().SetLocalScale(scale);
+}
+
+// Called in each fixed step in which a dash gets on. Shows its lines, and the pose of a run or of a flight.
 void HeroMovement::ShowMovingDash() {
     wallHitSoundTimer = 0; // the next wall is heard again
-    if (dashAnimator) {
-        dashAnimator->SetBool("Visible", true);
-        Vec3 scale = dashAnimator->Object().LocalScale();
-        scale.x = float(dashDirectionNow);
-        dashAnimator->Object().SetLocalScale(scale);
-    }
+    if (dashAnimator) ShowDashOverlay();
     SetUnlessStriking("Move", true);
     if (isOnGround) return;
     StartAirDash(*anim);

@@ -288,6 +288,7 @@ private:
     void StretchAirBehind();
     void ShowDash(bool isMoving);
     void ShowDashAgainstWall();
+    void ShowDashOverlay();
     void ShowMovingDash();
     static void StartAirDash(Animator& figure);
     static void ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown);
