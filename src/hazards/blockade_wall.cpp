@@ -35,7 +35,7 @@ Vec2 BlockadeWall::StepInside(Direction side) {
 
 // Breaks the wall again, because its animator has begun anew while the room slept.
 void BlockadeWall::Enabled() {
-    if (isGoingToBeDestroyed) DestroyBlockade();
+    if (IsOpening()) DestroyBlockade();
 }
 
 void BlockadeWall::Start() {
@@ -54,7 +54,7 @@ void BlockadeWall::DestroyBlockade() {
 
 // Called after blockades have opened. With the last one the room opens: the heroes may also travel away from it again.
 void BlockadeWall::OpenRoomIfNoneStands() {
-    const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->isGoingToBeDestroyed; };
+    const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->IsOpening(); };
     if (std::ranges::any_of(FindAllIn<BlockadeWall>(Scenes::Active()), stands)) return;
     CurrentRoom()->hasBlockedEnterances = false;
     UncoverOpenings();
@@ -71,8 +71,7 @@ bool BlockadeWall::IsFightOver() const {
 // Opens when the fight is over, and goes when it has been seen to open. Until then nobody gets past it.
 void BlockadeWall::Update() {
     if (HasBeenSeenToOpen()) return Destroy(Object());
-    const bool isOpening = isGoingToBeDestroyed;
-    if (isOpening) return;
+    if (IsOpening()) return;
     if (!IsFightOver()) return LetNobodyPast();
     DestroyBlockade();
     OpenRoomIfNoneStands();

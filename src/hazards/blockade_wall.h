@@ -21,8 +21,9 @@ public:
     NEEDS("states: Hide", "parameters: Hide")
 
     static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it
-    void DestroyBlockade();                 // lets everybody through at once, and is gone when it has been seen to open
-    static void OpenRoomIfNoneStands();     // call it after opening some of them
+    bool IsOpening() const { return isGoingToBeDestroyed; }
+    void DestroyBlockade();             // lets everybody through at once, and is gone when it has been seen to open
+    static void OpenRoomIfNoneStands(); // call it after opening some of them
 
     void Enabled() override;
     void Start() override;

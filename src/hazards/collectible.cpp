@@ -252,16 +252,18 @@ void Collectible::ShowLanding() {
     if (!isGolden) animator->Play("Ink_Land");
 }
 
-// Called in each frame from the one in which it is collected. In that one it bursts into droplets, and the collector
-// gets what it is worth. The rest only shows how they fly to him.
+// Called in the frame in which the drop is collected. The collector gets what it is worth at once, and only its
+// droplets still fly to him.
+void Collectible::BurstForCollector() {
+    hasBurst = true;
+    Consume();
+    Burst();
+    timeSinceCollected = kFlightAhead; // as if the droplets had set out a moment earlier
+}
+
+// Called in each frame from the one in which the drop is collected, until its droplets have reached the collector.
 void Collectible::FlyToCollector() {
-    const bool hasJustBeenCollected = !hasBurst;
-    if (hasJustBeenCollected) {
-        hasBurst = true;
-        Consume();
-        Burst();
-        timeSinceCollected = kFlightAhead; // as if the droplets had set out a moment earlier
-    }
+    if (!hasBurst) BurstForCollector();
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
     const bool hasArrived = timeSinceCollected > kAbsorbTime;
@@ -376,8 +378,9 @@ bool Collectible::IsLeftToOther(const Hero& hero) const {
     if (!isHealer) return false;
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);
     if (!other || !other->Object().IsActive()) return false;
-    const bool isOnlyOneHurt = IsUnhurt(hero) != IsUnhurt(other);
-    return isOnlyOneHurt ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
+    const bool isHurt = !IsUnhurt(hero), isOtherHurt = !IsUnhurt(other);
+    if (isHurt != isOtherHurt) return isOtherHurt;
+    return overwrittenAutoCollectingPlayer == other; // for whom it was dropped
 }
 
 bool Collectible::NeverFade() {

@@ -75,6 +75,7 @@ private:
     void Age();
 
     void FlyToCollector();
+    void BurstForCollector();
     void Burst();
     void StreamIntoCollector();
     void DeliverNow();

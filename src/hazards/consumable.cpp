@@ -292,12 +292,14 @@ Ref<Consumable> Consumable::FindSamePotionOn(const Hero& player) const {
     return nullptr;
 }
 
-// Of fire, frost and poison a hero can have only one. A new one ends the old one, and gets the time that was left.
+// Of fire, frost and poison a hero can have only one. This new potion, which doesn't hang on him yet, ends the old one,
+// and gets the time that was left of it.
 void Consumable::ReplaceOtherElement(const Hero& player) {
     if (!consumable::IsElemental(*this)) return;
     for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>()) {
         if (!consumable::IsElemental(*running)) continue;
-        LastLonger(running->activeTime);
+        const float secondsLeft = running->activeTime;
+        LastLonger(secondsLeft);
         running->DestroyConsumable(player);
     }
 }

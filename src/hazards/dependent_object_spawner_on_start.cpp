@@ -217,12 +217,14 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
     alreadySpawned = true;
 }
 
-// Called for each blockade that shuts the room. It opens when all who came out of the package are dead, so it gets to
-// know them. Who is gone already counts as dead, but is told as well: without any fighters it would never open.
+// Called for each blockade that shuts the room. It opens once all its fighters are dead: here, the enemies that came
+// out of the package. Those who are gone already are listed too (as none), because without fighters it would never
+// open.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
-    for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
-        blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)
-                                           : nullptr);
+    for (const Ref<SceneObject>& enemy : sketchSpawnedGameObjects) {
+        const auto fighter = enemy ? enemy->GetComponentInChildren<DamageableObjectBase>(kInactiveToo) : nullptr;
+        blockade->fighters.push_back(fighter);
+    }
 }
 
 // Returns whether what came out of the package still fights.

@@ -39,21 +39,33 @@ Ref<InteractableItem> FindPackageIn(Scene& scene) {
     return FindFirstIn<Package>(scene);
 }
 
-// An enemy needs free space, a floor that stays, no trap where it lands, and no lift that comes down on it.
-bool CanEnemiesAppearAt(Vec2 place) {
+// A lift is no floor on which an enemy can stay, and none must come down on him.
+bool HasSteadyFloor(Vec2 place) {
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
-    if (!floor || IsLift(floor)) return false;
-    const bool isBelowLift = IsLift(Physics::Ray(place, {0, 1}, kSearchedHeight, kGround));
-    if (isBelowLift) return false;
+    const RayHit above = Physics::Ray(place, {0, 1}, kSearchedHeight, kGround);
+    return floor && !IsLift(floor) && !IsLift(above);
+}
 
+// Returns whether no rock is in the way of an enemy, and no trap, neither there nor where he lands.
+bool HasSafeSpace(Vec2 place) {
     const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers")); // all that notices heroes
-    const bool hasSpace = Physics::InCircle(place, kFreeRadius, kGround | traps).empty();
-    if (!hasSpace) return false;
-    const Vec2 landing = place - Vec2{0, kHarmlessBelow}; // the enemy falls before it can walk
-    const bool landsInTrap = !Physics::InCircle(landing, kFreeRadius, traps).empty();
-    if (landsInTrap) return false;
+    const Vec2 landing = place - Vec2{0, kHarmlessBelow};                   // he falls before he can walk
+    return Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
+           Physics::InCircle(landing, kFreeRadius, traps).empty();
+}
+
+bool CanEnemiesAppearAt(Vec2 place) {
     const bool isForbidden = !Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
-    return !isForbidden;
+    return !isForbidden && HasSteadyFloor(place) && HasSafeSpace(place);
+}
+
+// Returns the lowest place above this floor where enemies can appear.
+std::optional<Vec2> FindPlaceAbove(Vec2 floor) {
+    for (const float height : kAboveFloor) {
+        const Vec2 place = floor + Vec2(0, height);
+        if (CanEnemiesAppearAt(place)) return place;
+    }
+    return {};
 }
 
 // Returns where enemies can appear instead of a mark that stands on a slope, in the air or beside a trap.
@@ -64,11 +76,8 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(mark, next, kWalls));
         if (isBehindWall) continue;
         const RayHit floor = Physics::Ray(next, {0, -1}, kSearchedHeight, kGround);
-        if (!floor) continue;
-        for (const float height : kAboveFloor) {
-            const Vec2 place = floor.point + Vec2(0, height);
-            if (CanEnemiesAppearAt(place)) return place;
-        }
+        const std::optional<Vec2> place = floor ? FindPlaceAbove(floor.point) : std::nullopt;
+        if (place) return place;
     }
     return {};
 }

@@ -75,7 +75,7 @@ int LevelOfHealthSkill() {
 // Returns how large a bubble of ink is, as a factor, by its share of what the enemy is worth. Each book has its limits.
 float UsualInkSize(float shareOfWorth, int worldIndex) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
-    const float byArea = std::sqrt(shareOfWorth * 2.5f); // twice the ink has twice the area
+    const float byArea = std::sqrt(shareOfWorth * 2.5f); // 1 for 40 percent; twice the ink has twice the area
     return 0.75f * std::clamp(byArea, limits.least, limits.most);
 }
 }

@@ -51,6 +51,11 @@ int PotionLevelOf(const PlatformerCharacter2D& killer) {
     return SkillLevel(Skill::PotionsDrinker) + (hasItemForThem ? 1 : 0);
 }
 
+// Every potion has one property.
+bool GivesInk(const Consumable& potion) {
+    return !potion.bonusProperties.empty() && potion.bonusProperties[0].bonusModifier == Modifier::BonusBaseInk;
+}
+
 // Counts a potion among those that lie there or work. Once it is gone, it takes itself off that statistic.
 void CountAsDropped(Consumable& potion) {
     HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
@@ -77,23 +82,29 @@ void SpawnConsumablesOnDestroy::CreateObjectPools() {
                                     /*enableBackOnLevelEnter=*/false);
 }
 
-// Counts a kill, and drops something for it when so many have been made since the last time.
+// Called for each kill, which may leave something where the enemy was, or at a point that was given for this kill
+// alone.
 void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerTransform,
                                                 Ref<PlatformerCharacter2D> killer) {
     const Ref<SceneObject> givenPoint = consumableTransform2;
-    consumableTransform2 = nullptr; // it was for this kill alone
+    consumableTransform2 = nullptr;
     const World& world = *World::FindInstance();
     const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
     if (world.isTutorial || isSecretRoom || TorvexMultiplayer::IsClient()) return;
 
     killer = OrFirstHero(killer);
     const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
+    CountKillAndDrop(*killer, place);
+}
+
+// Grenades and potions drop after so many kills each, which two statistics of the run count down.
+void SpawnConsumablesOnDestroy::CountKillAndDrop(const PlatformerCharacter2D& killer, Vec2 place) {
     HeroStats::DecrementStat(StatsNames::PotionDropAfter);
     HeroStats::DecrementStat(StatsNames::GrenadesDropAfter);
-    if (AreGrenadesDue(*killer))
-        DropGrenades(*killer, place);
+    if (AreGrenadesDue(killer))
+        DropGrenades(killer, place);
     else if (IsPotionDue())
-        DropPotion(*killer, place);
+        DropPotion(killer, place);
 }
 
 // Grenades drop only for a hero with the skill or an item for it.
@@ -141,10 +152,9 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
     std::vector<Ref<SceneObject>> droppable;
     for (const Ref<SceneObject>& original : consumablesPrefabs) {
         const Consumable& potion = *original->GetComponent<Consumable>();
-        const auto& properties = potion.bonusProperties;
-        const bool givesInk = !properties.empty() && properties[0].bonusModifier == Modifier::BonusBaseInk;
-        const bool suits = original->GetComponent<ItemInfo>()->SuitsGameMode() && (isInkOfUse || !givesInk);
-        if (suits && potion.tier <= level) droppable.push_back(original);
+        const bool isOfUse = isInkOfUse || !GivesInk(potion);
+        const bool suitsMode = original->GetComponent<ItemInfo>()->SuitsGameMode();
+        if (isOfUse && suitsMode && potion.tier <= level) droppable.push_back(original);
     }
     return droppable;
 }

@@ -30,6 +30,7 @@ public:
 private:
     std::vector<Ref<SceneObject>> GetDropablePotions(int level) const;
     bool AreGrenadesDue(const PlatformerCharacter2D& killer) const;
+    void CountKillAndDrop(const PlatformerCharacter2D& killer, Vec2 place);
     void DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const;
     bool IsPotionDue() const;
     void DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const;

@@ -599,9 +599,10 @@ float Crosshair::AimTolerance() const {
 // Turns the present aim (`lastPadInput`) toward the wanted one (`padInput`), slower when only the help turns it.
 void Crosshair::TurnAim() {
     const float speed = IsStickHeld() ? kTurnSpeed : kIdleTurnSpeed;
-    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kAnyLength);
-    prevLastPadInput = lastPadInput; // HasAimSettled compares both
-    lastPadInput = MustJumpToWantedAim(turned) ? padInput : turned;
+    const Vec2 before = lastPadInput, wanted = padInput;
+    const Vec2 turned = aim_assist::Turn(before, wanted, speed * Time::Delta(), kAnyLength);
+    lastPadInput = MustJumpToWantedAim(turned) ? wanted : turned;
+    prevLastPadInput = before; // for HasAimSettled
 }
 
 // Turning takes time, so an aim that would still be far off after this frame (`turned`) goes to the wanted one

@@ -92,25 +92,25 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins. Whoever takes part comes in there.
+// Called whenever a room or the menu begins.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
     const bool takesPart = Object().IsActive(); // whoever doesn't is switched off
-    if (takesPart) ComeIn();
+    if (takesPart) BeginRoomOrMenu();
 }
 
-// Lets the hero be played in a room, and rest in the menu.
-void PlatformerCharacter2D::ComeIn() {
+// Lets the hero be played in a room, or rest in the menu.
+void PlatformerCharacter2D::BeginRoomOrMenu() {
     const bool isInRoom = World::IsInRoom();
     SetEnabled(isInRoom);
     if (isInRoom)
         BeginRoom();
     else
         RestInMenu();
-    TakeDustOfWorld(); // which his feet raise: each comic book has dust of its own
+    UseDustOfThisBook(); // which his feet raise
     ShowHealthBar();
-    isInvulnerable = false; // what protected him stays behind
+    isInvulnerable = false; // what protected him has stayed in the room before
 }
 
 // Only who takes part comes back from the menu. The other one rests on.
@@ -140,13 +140,12 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together before he is first seen. Called again when he gets the other figure, whose hands need the gear
-// anew. Whoever does that also dresses him.
+// Puts the hero together before he is first seen, and again when he gets the other figure, whose hands need the gear.
 void PlatformerCharacter2D::Initialize() {
-    const bool isFirstTime = !hasBeenInitialized;
     PrepareBody();
     ShowChosenFigure();
-    if (isFirstTime) TakeLookOfProfile();
+    const bool isFirstTime = !hasBeenInitialized;
+    if (isFirstTime) TakeLookOfProfile(); // later whoever calls this dresses him
     TakeChosenGear();
     hasBeenInitialized = true;
 }

@@ -65,7 +65,7 @@ private:
 
     // Steps of LevelStart.
     void WakeFromMenu();
-    void ComeIn();
+    void BeginRoomOrMenu();
     void RestInMenu();
     void BeginRoom();
 
@@ -97,6 +97,7 @@ private:
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
     void ReturnFromBelow(float lowestFloor);
+    bool IsStuckInRock() const;
     void ReturnOutOfRock(World& world);
     void KeepHeroesApart();
     void StepAside(Vec2 fromOther);

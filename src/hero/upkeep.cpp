@@ -117,14 +117,15 @@ void PlatformerCharacter2D::ReturnFromBelow(float lowestFloor) {
     PlaceHero(*this, {aboutWhereHeFell, lowestFloor});
 }
 
+bool PlatformerCharacter2D::IsStuckInRock() const {
+    if (!isLocalPlayer) return false; // a friend's own device brings him back
+    Ref<Collider> rock[1];
+    return Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
+}
+
 // Whoever is stuck in solid rock for a while enters the room once more.
 void PlatformerCharacter2D::ReturnOutOfRock(World& world) {
-    Ref<Collider> rock[1];
-    const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
-    if (isInRock && isLocalPlayer) // a friend's own device brings him back
-        timeInRock_ += Time::Delta();
-    else
-        timeInRock_ = 0;
+    timeInRock_ = IsStuckInRock() ? timeInRock_ + Time::Delta() : 0;
     if (timeInRock_ < kLongestInRock) return;
     timeInRock_ = 0;
     LogWarning("A hero stood in the rock of ", world.currentLevel->description.name, " at ", Position().x, ", ",

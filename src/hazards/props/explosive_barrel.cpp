@@ -123,13 +123,15 @@ bool ExplosiveBarrel::TouchesEnemy() const {
     std::array<Ref<Collider>, 16> found;
     const int count = Physics::InBox(body.Center(), Vec2(body.width, body.height) + kTouchMargin,
                                      LayerMask::Of(Layers::Find("Enemy")), found);
-    const auto setsItOff = [this](const Ref<Collider>& collider) {
-        const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
-        if (!enemy || enemy == barrelDamageableObject) return false;
-        const DamageSource kind = enemy->damageInfo.source;
-        return !IsLoot(kind) && !HasTrait(kind, Trait::Barrel);
-    };
-    return std::any_of(found.begin(), found.begin() + count, setsItOff);
+    return std::any_of(found.begin(), found.begin() + count, [this](const auto& thing) { return IsSetOffBy(thing); });
+}
+
+// Loot and barrels count as enemies, too, but don't set it off. Nor does its own collider.
+bool ExplosiveBarrel::IsSetOffBy(const Ref<Collider>& thing) const {
+    const auto enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
+    if (!enemy || enemy == barrelDamageableObject) return false;
+    const DamageSource kind = enemy->damageInfo.source;
+    return !IsLoot(kind) && !HasTrait(kind, Trait::Barrel);
 }
 
 void ExplosiveBarrel::Collided(const Collision& collision) {

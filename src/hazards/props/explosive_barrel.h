@@ -51,6 +51,7 @@ private:
     void OfferKick();
     void LetHeroKick(const Ref<PlatformerCharacter2D>& nearest);
     void OfferTouchButton(bool isOffered);
+    bool IsSetOffBy(const Ref<Collider>& thing) const;
     bool TouchesEnemy() const;
     void BlowUp() const;
 

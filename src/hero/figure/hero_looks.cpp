@@ -378,23 +378,29 @@ void HeroLooks::ApplyColorCustomization(const GameData& profile) {
     Guard(this, "its colours", [&] { PaintFigure(profile); });
 }
 
+// Returns the colour that was chosen for this hero, on the device on which he is played.
+Color HeroLooks::ChosenColor(const GameData& profile, GameData::PlayerColorType type) {
+    return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
+}
+
+// A head that a friend drew has a skin colour of its own, which his device tells.
+Color HeroLooks::ColorOfSkin(const GameData& profile) {
+    const bool wasTold = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
+    return wasTold ? *remoteLook.skin : ChosenColor(profile, Paint::Skin);
+}
+
 // Paints the figure in the colours that were chosen for it.
 void HeroLooks::PaintFigure(const GameData& profile) {
-    const auto chosen = [&](Paint type) {
-        return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
-    };
-    PaintAll(hairColoredObjects, chosen(Paint::Hair));
-    PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
-
-    const bool hasSkinOfFriend = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
-    const Color skin = hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin);
+    const Color hair = ChosenColor(profile, Paint::Hair);
+    PaintAll(hairColoredObjects, hair);
+    PaintAll(hairColoredObjectsMale, hair);
+    const Color skin = ColorOfSkin(profile);
     PaintSkin(skin);
-
     const SceneObject& figure = *genderRootTransform;
     PaintPart(figure, "Hand_02", skin); // which a gun may bring along
-    PaintPart(figure, "Paint", chosen(Paint::Warpaint));
-    PaintPart(figure, "Eyes_Makeup", chosen(Paint::Makeup));
-    PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
+    PaintPart(figure, "Paint", ChosenColor(profile, Paint::Warpaint));
+    PaintPart(figure, "Eyes_Makeup", ChosenColor(profile, Paint::Makeup));
+    PaintPart(figure, "Mouth", ChosenColor(profile, Paint::Lipstick));
 }
 
 // Paints all skin of both figures. While no skin is chosen (-1), it stays as it is drawn.
@@ -462,14 +468,14 @@ void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
     GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
     const size_t colors = ChooseBodyColors();
-    if (colors < defaultBodyLookList.size()) TakeBodyOf(*defaultBodyLookList[colors]);
+    if (colors < defaultBodyLookList.size()) MakeUsualBody(*defaultBodyLookList[colors]);
 }
 
-// Lets the hero look like this item when he wears none. His figure shows it only for a moment, to note its pictures.
-void HeroLooks::TakeBodyOf(InventoryItem& look) {
-    look.AssignItemByType(Hero(), Type::Body);
-    NoteBodyAsDefault();
-    PutOnVestAgain();
+// From now on the hero looks like this whenever he wears no vest.
+void HeroLooks::MakeUsualBody(InventoryItem& body) {
+    body.AssignItemByType(Hero(), Type::Body); // his figure shows it for a moment,
+    NoteBodyAsDefault();                       // so that its pictures can be noted,
+    PutOnVestAgain();                          // and then what he really wears
 }
 
 // Returns an index in the list of default bodies. Heroes whom a special body tells apart need no other colours.

@@ -130,12 +130,15 @@ private:
     void ShowWhatItemsHid();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
-    void TakeBodyOf(InventoryItem& look);
+    void MakeUsualBody(InventoryItem& body);
     void NoteBodyAsDefault();
     void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);
+    Color ChosenColor(const GameData& profile, GameData::PlayerColorType type);
+    Color ColorOfSkin(const GameData& profile);
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);
+    float LeanOfRun() const;
     void LeanIntoRun();
     void PutShadowOn(Vec2 ground);
     void PutFeetOnGround();

@@ -19,16 +19,21 @@ void HeroLooks::LateUpdate() {
     LeanIntoRun();
 }
 
-// Leans the figure to the side where the hero runs, and most while he runs forward on the ground.
-void HeroLooks::LeanIntoRun() {
-    const bool isRunning = movementInput != 0, runsRight = movementInput > 0;
-    const bool runsForward = isRunning && isOnGround && runsRight == facingRight;
-    float lean = movementInput * (runsForward ? kLeanForward : kLean);
-    if (isCrouching) lean = 0;
+// Returns how many degrees the figure leans to the right. That is most while the hero runs forward on the ground.
+float HeroLooks::LeanOfRun() const {
+    if (isCrouching) return 0;
+    const bool runsRight = movementInput > 0;
+    const bool runsForward = movementInput != 0 && isOnGround && runsRight == facingRight;
+    const float lean = movementInput * (runsForward ? kLeanForward : kLean);
     const bool isFemale = GetMPAdjustedChosenGender() != 0;
-    if (isFemale) lean *= kLeanOfHer;
-    const float speed = isRunning ? kLeanSpeed : kStraightenSpeed;
-    animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
+    return isFemale ? lean * kLeanOfHer : lean;
+}
+
+// Leans the figure little by little to the side where the hero runs, or straightens it when he stops.
+void HeroLooks::LeanIntoRun() {
+    const float speed = movementInput != 0 ? kLeanSpeed : kStraightenSpeed;
+    const Rotation wanted(-LeanOfRun()); // turns are counted to the left
+    animParent->SetLocalRotation(animParent->LocalRotation().Toward(wanted, speed * Time::Delta()));
 }
 
 // On a slope the hero's box stands on a corner. His figure sinks little by little until its feet are on the ground.

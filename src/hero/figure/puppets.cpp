@@ -154,7 +154,7 @@ void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     ShowOnlyHead(*puppet, *head);
     puppet->GetComponent<Animator>()->SetEnabled(false); // which would pose it again
     puppet->SetLocalScale({-1, 1, 1});                   // figures are drawn looking right
-    ResetGivenTranform(upperBody);
+    ResetGivenTranform(upperBody);                       // on which the head hangs
     upperBody->SetLocalPosition({0, -0.14f, 0});
     head->SetLocalScale(SizeOfHead(*this));
     head->SetLocalPosition({-0.15f, 0.05f, 0});

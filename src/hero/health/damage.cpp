@@ -110,16 +110,12 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (IsBeyondHarm(info.source)) return;
+    if (!isLocalPlayer && !isRemoteCall) return; // his own device will tell whether he was hit
     if (isLocalPlayer) {
         Vibrate(kTouched);
         const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
-        if (mayEscape) {
-            if (TryToEscape(isChaosDamage)) return;
-            CountBlow(); // which keeps many hits at the same time from hurting
-        }
+        if (mayEscape && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
-    } else if (!isRemoteCall) {
-        return; // the other device knows whether it was hit
     }
     PayForHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
 }
@@ -127,23 +123,28 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
 // A hit has landed. It costs only the first of these that the hero has: his speed challenge, his stay in a secret room,
 // a combo shield, his combo challenge, or else health.
 void HeroHealth::PayForHit(const Hit& hit) {
-    if (speedChallengeActive) {
-        speedChallengeActive = false; // it is lost
-        TakeHarmlessHit();
-    } else if (IsInSecretRoom()) {
-        TakeHarmlessHit();
-        ReturnFromSketchbook(kThrownOutSlowness, /*damageTaken=*/true);
-    } else if (comboShieldCounter >= 1) {
-        UseComboShield();
-    } else {
-        NoteHitInBossRoom();
-        if (comboSystem->comboChallengeActive) {
-            TakeHarmlessHit();
-            comboSystem->ResetCombo();
-        } else {
-            TakeHit(hit);
-        }
-    }
+    if (speedChallengeActive) return LoseSpeedChallenge();
+    if (IsInSecretRoom()) return LoseSecretRoom();
+    if (comboShieldCounter >= 1) return UseComboShield();
+    NoteHitInBossRoom();
+    if (comboSystem->comboChallengeActive) return LoseComboChallenge();
+    TakeHit(hit);
+}
+
+void HeroHealth::LoseSpeedChallenge() {
+    speedChallengeActive = false;
+    TakeHarmlessHit();
+}
+
+// Whoever is hit in a secret room is thrown out.
+void HeroHealth::LoseSecretRoom() {
+    TakeHarmlessHit();
+    ReturnFromSketchbook(kThrownOutSlowness, /*damageTaken=*/true);
+}
+
+void HeroHealth::LoseComboChallenge() {
+    TakeHarmlessHit();
+    comboSystem->ResetCombo(); // which also ends the challenge
 }
 
 bool HeroHealth::IsInSecretRoom() {

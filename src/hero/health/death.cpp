@@ -244,15 +244,16 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
-// Leads out of a secret room, which is drawn in a sketchbook: after a victory there, or with `damageTaken` after a hit.
+// Called when the hero has won in a secret room, which is drawn in a sketchbook, or was hit there (`damageTaken`). All
+// leave it, but whoever was hit waits, switched off, as long as his friend goes on.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
     SessionData& session = *SessionData::FindInstance();
-    const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
-    // Whoever was hit only waits until his friend leaves, too.
-    if (friendGoesOn) return session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
+    const bool hasWon = !damageTaken;
+    const bool mustWait = !hasWon && session.alivePlayers.size() > 1;
+    if (mustWait) return session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
     SlowTimeForWayOut(slowdownFactor);
-    if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+    if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
     LeaveSecretRoom();
 }
 

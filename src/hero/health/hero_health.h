@@ -80,6 +80,9 @@ private:
     void UseComboShield();
     void NoteHitInBossRoom();
     void PayForHit(const Hit& hit);
+    void LoseSpeedChallenge();
+    void LoseSecretRoom();
+    void LoseComboChallenge();
     void TakeHit(const Hit& hit);
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;

@@ -58,7 +58,9 @@ bool HeroHealth::TryToEscape(bool isChaosDamage) {
         BeginAvoidance(); // of the next attacks, also if he is lucky now
     }
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    return isLucky && !isChaosDamage;
+    if (isLucky && !isChaosDamage) return true;
+    CountBlow(); // which keeps many hits at the same time from hurting
+    return false;
 }
 
 bool HeroHealth::IsSafeForNow() const {

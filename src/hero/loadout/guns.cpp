@@ -77,17 +77,24 @@ int HeroLoadout::ScaledToBook(int damage) {
     return GameMaster::gm ? int(float(damage) * GameMaster::gm->playerWorldScaledDamage()) : damage;
 }
 
-// Puts the gun that the player has chosen to begin with into the hero's hands, as strong as this book needs it.
+// Puts a new copy of the gun with which the player has chosen to begin into the hero's hands. What they held is gone.
 void HeroLoadout::ResetDefaultWeapon() {
-    const bool hasFigure = bool(genderRootTransform); // which holds the gun
-    if (!hasFigure || defaultFirearm.empty()) return;
+    const bool hasHands = bool(genderRootTransform); // they are parts of his figure
+    const bool hasChoice = !defaultFirearm.empty();
+    if (!hasHands || !hasChoice) return;
     if (isLocalPlayer) UnlockWeapons(); // skills may have been bought since the last time
-    const Ref<SceneObject> chosen = ChosenOf(defaultFirearm, GameData::PlayerCustomizableType::Weapon);
-    defaultWeapon = Instantiate(chosen, Ref<SceneObject>(Object()));
-    const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
-    gun->SetDamage(ScaledToBook(gun->damage));
+    defaultWeapon = CreateChosenGun();
     ChangeWeaponTo(defaultWeapon);
     if (inventory) inventory->RecalculateModifiers();
+}
+
+// Returns a copy of the gun that the player has chosen, as strong as this comic book needs it.
+Ref<SceneObject> HeroLoadout::CreateChosenGun() {
+    const Ref<SceneObject> chosen = ChosenOf(defaultFirearm, GameData::PlayerCustomizableType::Weapon);
+    const Ref<SceneObject> copy = Instantiate(chosen, Ref<SceneObject>(Object()));
+    const Ref<Firearm> gun = copy->GetComponent<Firearm>();
+    gun->SetDamage(ScaledToBook(gun->damage));
+    return copy;
 }
 
 // Puts another gun into the hero's hands and destroys what they held. The one in his backpack stays there, in its slot.

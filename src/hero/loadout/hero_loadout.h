@@ -86,6 +86,7 @@ protected:
 
 private:
     // Steps of equipping.
+    Ref<SceneObject> CreateChosenGun();
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
     void StrikeWithShownFigure();

@@ -153,10 +153,16 @@ void HeroMovement::HelpAlong(bool isActuallyMoving) {
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (IsOnWayUpWall()) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
-    const bool holdsDash = userControl->wasDashInput; // which leads him on without a direction, too
-    const float direction = holdsDash ? float(dashDirection) : movementInput;
+    const float direction = WantedDirection();
     UpdateBlockedTime(direction, isActuallyMoving);
-    if (GameOptions::FindInstance()->wallAssistEnabled && NeedsHelpUpWall()) TryWallAssist(direction);
+    const bool isAllowed = GameOptions::FindInstance()->wallAssistEnabled;
+    if (isAllowed && NeedsHelpUpWall()) TryWallAssist(direction);
+}
+
+// Returns to which side the hero shall go. As long as the button for a dash is held, that leads him.
+float HeroMovement::WantedDirection() const {
+    const bool isDashHeld = userControl->wasDashInput;
+    return isDashHeld ? float(dashDirection) : movementInput;
 }
 
 // Counts for how many seconds the hero has been running against a wall, without a change of direction.

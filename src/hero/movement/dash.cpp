@@ -38,7 +38,7 @@ void HeroMovement::ShowDashStart() {
     if (soundDash) soundDash->Play();
     anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     if (dashAdd) ShowDashLines();
-    SecondsOfDash() += Time::FixedDelta(); // so StretchAirBehind shows it at once
+    dashDistortionScaling += Time::FixedDelta(); // so StretchAirBehind shows it at once
     SetOnUpperBody("Sprinting", isOnGround);
     if (isOnGround) return;
     anim->SetTrigger("AirDash");
@@ -116,17 +116,28 @@ void HeroMovement::UpdateDashMotion() {
     const bool isHeldOnGround = isDashing && isOnGround && userControl->wasDashInput;
     if (isHeldOnGround) ResetDashTime(); // so it lasts as long as the button is held
     if (isDashing) DashPlayer();
+    CountSecondsOfDash();
     StretchAirBehind();
 }
 
-// Distorts the air behind the hero, the farther the longer he dashes, and lets that shrink when he stops.
+// Counts in `dashDistortionScaling` for how many seconds the hero has been dashing without a wall in his way.
+void HeroMovement::CountSecondsOfDash() {
+    const bool isAtWall = isBlockedByWallTime > 0;
+    if (isDashing && !isAtWall)
+        dashDistortionScaling += Time::FixedDelta();
+    else
+        dashDistortionScaling = 0;
+}
+
+// Distorts the air behind the hero, the farther the longer he has been dashing. When he stops, it shrinks little by
+// little.
 void HeroMovement::StretchAirBehind() {
-    const bool isBlocked = isBlockedByWallTime != 0;
-    SecondsOfDash() = isDashing && !isBlocked ? SecondsOfDash() + Time::FixedDelta() : 0;
+    const float stretched = kStretch * dashDistortionScaling; // the seconds of the dash
     const float shrinking = (isDead ? kShrinkOfDead : kShrink) * Time::FixedDelta();
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
-        const float length = std::max(kStretch * SecondsOfDash(), air->LocalScale().x - shrinking);
-        air->SetLocalScale({std::clamp(length, 0.f, kMostStretch), 1, 1});
+        const float shrunk = air->LocalScale().x - shrinking;
+        const float length = std::clamp(std::max(stretched, shrunk), 0.f, kMostStretch);
+        air->SetLocalScale({length, 1, 1});
     }
 }
 
@@ -151,15 +162,18 @@ void HeroMovement::ShowDashAgainstWall() {
     wallHitSoundTimer = kWallSoundPause;
 }
 
-// Shows the lines of the dash on the side to which it goes, and in the air the pose for that.
+// Shows the lines of the dash, mirrored when it goes to the left.
+void HeroMovement::ShowDashOverlay() {
+    dashAnimator->SetBool("Visible", true);
+    Vec3 scale = dashAnimator->Object().LocalScale();
+    scale.x = float(dashDirectionNow);
+    dashAnimator->Object().SetLocalScale(scale);
+}
+
+// Called in each fixed step in which a dash gets on. Shows its lines, and the pose of a run or of a flight.
 void HeroMovement::ShowMovingDash() {
     wallHitSoundTimer = 0; // the next wall is heard again
-    if (dashAnimator) {
-        dashAnimator->SetBool("Visible", true);
-        Vec3 scale = dashAnimator->Object().LocalScale();
-        scale.x = float(dashDirectionNow);
-        dashAnimator->Object().SetLocalScale(scale);
-    }
+    if (dashAnimator) ShowDashOverlay();
     SetUnlessStriking("Move", true);
     if (isOnGround) return;
     StartAirDash(*anim);

@@ -25,7 +25,7 @@ void HeroMovement::PrepareDust() {
 }
 
 // Called whenever a room or the menu begins, because each comic book has dust of its own.
-void HeroMovement::TakeDustOfWorld() {
+void HeroMovement::UseDustOfThisBook() {
     ReplaceDustOfOtherBook();
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
@@ -57,13 +57,10 @@ void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
-    if (world->isSketchbook) {
-        TakeStompDebris(templates->secretStompDebrisEffectPrefab, /*endsWithRoom=*/false);
-        TakeDashDust(templates->secretGroundDashEffectPrefab);
-    } else {
-        TakeStompDebris(templates->playerStompDebrisEffectPrefab, /*endsWithRoom=*/true);
-        TakeDashDust(templates->playerGroundDashEffectPrefab);
-    }
+    const bool isInPencil = world->isSketchbook;
+    TakeStompDebris(isInPencil ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab,
+                    /*endsWithRoom=*/!isInPencil);
+    TakeDashDust(isInPencil ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab);
 }
 
 void HeroMovement::TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom) {

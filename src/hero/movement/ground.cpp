@@ -29,8 +29,8 @@ void HeroMovement::UpdateGround() {
 
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
-    const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround)
+    const bool hasLeftGround = !followsGround && !IsGroundBelow();
+    if (hasLeftGround)
         isOnGround = false;
     else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
         StandOnGround();

@@ -103,7 +103,7 @@ protected:
     void PrepareMovement();
     void FindGroundCheckPoints();
     void PrepareDust();
-    void TakeDustOfWorld();
+    void UseDustOfThisBook();
     void StopMoving();
     void UpdateMovementOnceAFrame();
     void UpdateEntranceUpAssist();
@@ -265,6 +265,7 @@ private:
     void SetPassable(std::span<const RayHit> things, bool isPassable);
     std::span<const RayHit> FindBelow(Vec2 foot, std::span<RayHit> buffer) const;
     bool WantsThroughFloors() const;
+    void DropIfAsked(bool isAsked);
     void DropThroughFloor();
     bool IsRightAboveFloor() const;
 
@@ -272,10 +273,9 @@ private:
     float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
     bool wasDashing = false, wasAirDashSinceGrounded = false;
     std::vector<Ref<SceneObject>> dashDistortScaledObjects;
-    float dashDistortionScaling = 0;
+    float dashDistortionScaling = 0; // seconds of the dash, with which the air behind the hero stretches
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
-    float& SecondsOfDash() { return dashDistortionScaling; } // by which the air behind the hero stretches
     void ShowDashStart();
     void ShowDashLines();
     void UpdateDashMotion();
@@ -284,9 +284,11 @@ private:
     static float DashTimeOfStep();
     void SetDashSpeed();
     bool IsOverGap() const;
+    void CountSecondsOfDash();
     void StretchAirBehind();
     void ShowDash(bool isMoving);
     void ShowDashAgainstWall();
+    void ShowDashOverlay();
     void ShowMovingDash();
     static void StartAirDash(Animator& figure);
     static void ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown);
@@ -323,6 +325,7 @@ private:
     float timeSinceAlignedWithGround = 0;
     void HelpAlong(bool isActuallyMoving);
     void FixedUpdateWallAssist(bool isActuallyMoving);
+    float WantedDirection() const;
     void UpdateBlockedTime(float direction, bool isActuallyMoving);
     bool MayClimbWall() const;
     bool NeedsHelpUpWall() const;

@@ -93,18 +93,19 @@ void HeroMovement::HelpOntoNextFloor() {
     wasOneWayAssistUsed = true;
 }
 
-// Returns the floor that the hero would nearly reach, or else the highest above him. At least two of his feet must have
-// floors above them, because what is only above one is beside him.
+// Returns a floor that the hero would nearly reach, or else the highest one above his last foot. What is above only one
+// of his feet is beside him, and doesn't count.
 HeroMovement::FloorAbove HeroMovement::FindNextFloor() const {
     FloorAbove next;
-    bool isAboveOtherFoot = false;
+    int feetBelowFloors = 0;
     for (size_t foot = 0; foot < groundCheckPoints.size(); ++foot) {
         RayHit buffer[10];
         const int count = Physics::RayAll(FloorProbe(foot), {0, 1}, kFarAbove, oneWayMask, buffer);
         if (count == 0) continue;
-        if (isAboveOtherFoot) next = ChooseNextFloor({buffer, size_t(count)}, foot);
-        if (next.isNearlyReached) return next;
-        isAboveOtherFoot = true;
+        ++feetBelowFloors;
+        if (feetBelowFloors == 1) continue; // no other foot is known to be below a floor yet
+        next = ChooseNextFloor({buffer, size_t(count)}, foot);
+        if (next.isNearlyReached) break;
     }
     return next;
 }
@@ -144,9 +145,10 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
 // Called in each fixed step. A hero who has come up through a floor is pressed down for a moment, so that he lands on
 // it. He may jump on instead.
 void HeroMovement::PressOntoPassedFloor() {
-    SecondsOfPress() -= Time::FixedDelta(); // below 0 they are those since the press
-    const bool isPressed = SecondsOfPress() > 0;
-    const bool mayStillLand = SecondsOfPress() >= -kLateLanding;
+    float& secondsLeft = SecondsOfPress();
+    secondsLeft -= Time::FixedDelta();
+    const bool isPressed = secondsLeft > 0;
+    const bool mayStillLand = secondsLeft >= -kLateLanding; // for a moment after the press, too
     const float floorHeight = lastOneWayPassingHeight;
     if (mayStillLand && Feet().y < floorHeight)
         StopOnPassedFloor();

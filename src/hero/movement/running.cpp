@@ -75,10 +75,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     JumpIfAsked(jump);
     if (thisRigidbody->velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown
     if (jumpCancel) CutJump();
-
-    oneWayPlatformFallingTime -= Time::Delta();
-    const bool isHalfOnRock = jumpDownAssistVelocity != 0; // he first slides off it
-    if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
+    DropIfAsked(fallFromOneWayPlatform);
 }
 
 // Called in every frame without a stomp. `crouch` is the key. Under low rock the hero's head stays down without it,
@@ -306,6 +303,13 @@ void HeroMovement::CutJump() {
     const bool isLifted = IsCarriedIntoRoom() || IsThrownUp() || IsOnWayUpWall();
     const bool isInDash = isDashing && !isStomping;
     if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
+}
+
+// Called in each frame with whether the player wants the hero to drop through the floor on which he stands.
+void HeroMovement::DropIfAsked(bool isAsked) {
+    oneWayPlatformFallingTime -= Time::Delta();            // the rest of the last drop
+    const bool isHalfOnRock = jumpDownAssistVelocity != 0; // he first slides off it
+    if (isAsked && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
 // Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;

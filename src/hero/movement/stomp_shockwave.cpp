@@ -24,6 +24,11 @@ Ref<PoolableObject> WaveTemplate(const WorldPrefabReference& templates, bool isS
         return isSketch ? templates.stompSketchShockwavePoolableObject : templates.stompShockwavePoolableObject;
     return isSketch ? templates.stompSketchNormalWavePoolableObject : templates.stompNormalWavePoolableObject;
 }
+
+bool IsAtLedgeOrWall(Vec2 front, float side) {
+    const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);
+    return isOverLedge || Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls);
+}
 }
 
 // Chooses the look of the wave, which is switched on for each stomp.
@@ -66,16 +71,16 @@ void StompShockwave::Shockwave() {
 void StompShockwave::ShowOrEndFront(size_t which) {
     const float side = which == kLeftFront ? -1.f : 1.f;
     const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
-    const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);
-    const bool isAtWall = bool(Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls));
-    if (isOverLedge || isAtWall) {
-        onGround[which] = false;
-        return;
-    }
     const bool isShownNow = count % kShownEvery == 0;
+    if (IsAtLedgeOrWall(front, side))
+        onGround[which] = false;
+    else if (isShownNow)
+        ShowWaveAt(front + Vec2(0, -1));
+}
+
+void StompShockwave::ShowWaveAt(Vec2 place) const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (isShownNow && pool && stompShockwaveParticle)
-        pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
+    if (pool && stompShockwaveParticle) pool->GetFromPoolRepositioned(stompShockwaveParticle, place);
 }
 
 // Called in each step of the wave. Stuns everybody so near, also behind a wall that has ended a front.

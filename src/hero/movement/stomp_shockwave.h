@@ -27,6 +27,7 @@ private:
     bool StunsEnemies() const;
     void Shockwave();
     void ShowOrEndFront(size_t which);
+    void ShowWaveAt(Vec2 place) const;
     void StunEnemies() const;
     void EndWave();
     RoutineId wave_;

@@ -101,7 +101,8 @@ void Granades::Throw() {
     ShowThrow();
     Body& body = *grenade->GetComponent<Body>();
     body.velocity = CalculateVelocity();
-    body.angularVelocity = std::copysign(float(Random(kLeastSpin, 2 * kLeastSpin)), -body.velocity.x);
+    const float spin = float(Random(kLeastSpin, 2 * kLeastSpin));
+    body.angularVelocity = std::copysign(spin, -body.velocity.x); // it rolls the way it flies
 }
 
 // Makes a thrown grenade as strong as this hero's are. The pool's copies may be those of the other hero's grenade, or

@@ -133,7 +133,7 @@ void SuperPower::StartFriendsPower() {
 // Spends a usage, and lets the power and all that comes with it act.
 void SuperPower::UsePower() {
     if (availableUsages < 1) return Refuse();
-    TakeFrameAndSounds();
+    TakeFrameAndSounds(); // which may bring the sound for the next line
     PlayStartSound();
     --availableUsages;
     dealtDamage = false; // so DealBurst may hurt once for this use, which some powers call in ApplyPower
@@ -208,7 +208,7 @@ void SuperPower::EndPower() {
         Undo();
     }
     ChangeToEndSound();
-    GiveUpFrame();
+    HideFrameUnlessShared();
     BeginAfterEffect();
 }
 
@@ -237,7 +237,7 @@ void SuperPower::Disabled() {
     if (!isActive) return;
     isActive = false;
     Undo();
-    GiveUpFrame();
+    HideFrameUnlessShared();
 }
 
 // A skill lets the hero's guns hit harder for a while after each use of the power.
@@ -259,10 +259,9 @@ void SuperPower::SetAfterEffect(bool isOn) const {
 // Counts a kill by this hit. Enough of them give a usage.
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     if (!player) return;
-    // While a stored run is being loaded, each kill counts from what was stored, so that they don't add up.
-    if (IsContinuingRun()) chargingCounter = player->onSaveCharges;
-    const bool isFull = availableUsages >= MaxUsages();
-    if (isFull) return;
+    if (IsContinuingRun()) chargingCounter = player->onSaveCharges; // kills while it is being loaded don't add up
+    const bool hasAllUsages = availableUsages >= MaxUsages();
+    if (hasAllUsages) return; // then kills count for nothing
     chargingCounter += ChargesFor(damageInfo);
     if (chargingCounter >= actualRequiredCharges) GainUsage(); // kills beyond that count toward the next one
 }

@@ -102,7 +102,7 @@ private:
     void AnnounceUsage();
     void AnnounceReady();
     void ChangeToEndSound();
-    void GiveUpFrame() const;
+    void HideFrameUnlessShared() const;
     Ref<SuperPower> RunningPowerOfPartner() const;
     Routine AfterEffect();
     void SetAfterEffect(bool isOn) const;

@@ -114,8 +114,8 @@ void SuperPower::FlashFrame() const {
     frame->anim->SetTrigger("Blast");
 }
 
-// Hides the frame round the screen, or leaves it to the partner's power if that is still running.
-void SuperPower::GiveUpFrame() const {
+// Called when this power ends. Hides the frame round the screen, or shows it for the partner's power while that runs.
+void SuperPower::HideFrameUnlessShared() const {
     if (const Ref<SuperPower> running = RunningPowerOfPartner()) {
         const bool isEnding = running->actualDuration <= kWarning;
         running->ShowFrame(isEnding ? "Warning" : "Shown");

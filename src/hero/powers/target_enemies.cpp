@@ -186,7 +186,7 @@ void TargetEnemies::Rest() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed) / 2;
     SceneObject& gun = firearm->Object();
     gun.SetLocalRotation(gun.LocalRotation().Toward(Rotation(0), mostDegrees));
-    if (!isFlipable) return;
+    if (!HasTurningBody()) return;
     if (sourcePlayer) FlipToTarget(sourcePlayer->Position());
     RotateToTarget(0, mostDegrees);
 }
@@ -195,7 +195,7 @@ void TargetEnemies::Rest() {
 // toward it as it can.
 bool TargetEnemies::TurnToTarget() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed); // for each of them
-    if (isFlipable) TurnBodyToTarget(mostDegrees);                  // first, because it takes the gun along
+    if (HasTurningBody()) TurnBodyToTarget(mostDegrees);            // first, because it takes the gun along
     const Rotation wanted = AngleOfGunToTarget();
     SceneObject& gun = firearm->Object();
     gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, mostDegrees));
@@ -213,7 +213,7 @@ void TargetEnemies::TurnBodyToTarget(float mostDegrees) {
 // only a little.
 Rotation TargetEnemies::AngleOfGunToTarget() const {
     const Vec2 way = target->Center() - Vec2(firearm->Position());
-    if (!isFlipable) return Rotation(way.Angle());
+    if (!HasTurningBody()) return Rotation(way.Angle());
     const float fromBody = Elevation(way) - tilt;
     return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }

@@ -40,6 +40,7 @@ private:
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
     using Things = std::span<const Ref<Collider>>;
 
+    bool HasTurningBody() const { return isFlipable; }
     void ShowStart() const;
     void Arm();
     void ColorGunlight() const;
