@@ -1,12 +1,12 @@
 #pragma once
 #include "common/types/item_types.h"
+#include "core/profile/game_data.h"
 #include "core/profile/looks.h"
 #include "hero/hero_online.h"
 
 #include <optional>
 
 class ChooseColor;
-class GameData;
 class HeadRotation;
 class InventoryItem;
 class Light2D;
