@@ -92,13 +92,14 @@ TEST_F(ProfileStoringTest, EveryKeyIsReadAndWrittenAgain) {
     data->Store(false, true);
     StorageData again = File();
 
-    std::set<std::string> free; // items that nobody has to unlock
+    // Whatever a file says, the day is today, and items that nobody has to unlock are unlocked.
+    std::set<std::string> settled = {"DayOfTheYear"};
     for (const GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
         if (blueprint.worldAssigment == 0)
-            for (const char* key : {"BP.Status.", "BP.Disco."}) free.insert(Join(key, Index(blueprint.itemGroup)));
+            for (const char* key : {"BP.Status.", "BP.Disco."}) settled.insert(Join(key, Index(blueprint.itemGroup)));
     std::string others;
     for (const StorageData::Entry& entry : changed.entries)
-        if (again.GetStringValue(entry.key, "missing") != entry.value && !free.contains(entry.key))
+        if (again.GetStringValue(entry.key, "missing") != entry.value && !settled.contains(entry.key))
             others += entry.key + " ";
     EXPECT_EQ(others, "ComboRegen "  // a skill that was taken out of the game
                       "HS.AirKills " // counted anew whenever the hero lands
