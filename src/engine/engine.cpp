@@ -96,13 +96,6 @@ static void TakeWorkersResults() {
         Workers::Finish();
 }
 
-// Brings in what the players, the other device and the workers have done since the last frame.
-static void TakeNews() {
-    Input::BeginFrame();
-    Network::Deliver();
-    TakeWorkersResults();
-}
-
 // Lets all components act, and moves the figures between their two updates, so that `LateUpdate` may change a pose.
 static void UpdateScenes() {
     StartNewAndRunPass(ClassInfo::kUpdate);
@@ -124,7 +117,9 @@ static void StartAndDestroyBeforePicture() {
 // Everything that happens in a frame, in its order.
 void Engine::Frame(float seconds) {
     const int fixedSteps = Time::BeginFrame(seconds);
-    TakeNews();
+    Input::BeginFrame();
+    Network::Deliver();
+    TakeWorkersResults();
     for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
     Scenes::PlaceFinishedLoads();
     UpdateScenes();

@@ -65,15 +65,11 @@ void Animator::Run::Replace(Animator& animator) {
     animator.run_ = std::make_shared<Run>(animator, animator.controller.Get());
     if (!old) return;
     if (old->IsLive()) old->RestoreAll(); // first, because the new run notes how the parts are placed
-    animator.run_->BeginAs(old->activity);
+    Run& run = *animator.run_;
+    run.activity = old->activity;
+    run.awaitsPose = run.IsLive();
+    if (run.activity != Activity::Off) run.FindParts();
     old->activity = Activity::Off; // if the old run is just moving its parts, it stops doing so
-}
-
-// For a run that begins while its animator is live or frozen already.
-void Animator::Run::BeginAs(Activity activityOfAnimator) {
-    activity = activityOfAnimator;
-    awaitsPose = IsLive();
-    if (activity != Activity::Off) FindParts();
 }
 
 // The component was switched on, or its object.

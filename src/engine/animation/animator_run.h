@@ -72,7 +72,6 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     static void Replace(Animator& animator);
     bool IsLive() const { return activity == Activity::Live; }
     void Begin();
-    void BeginAs(Activity activityOfAnimator);
     void End();
     void ToStart();
 

@@ -195,8 +195,7 @@ bool Voice::OpenStream() {
     return true;
 }
 
-// Decodes the first samples, which takes a moment. The voice that this one joins plays on meanwhile, so as much is
-// skipped.
+// Decodes the first samples. The voice that this one joins plays on meanwhile, so as much is skipped.
 void Voice::FillSourceFromStream() {
     const int64_t start = FrameToStartFrom();
     stream_->Open(source_, start);

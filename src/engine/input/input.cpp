@@ -556,9 +556,6 @@ bool Input::WasMouseReleased(int button) {
 Vec2 Input::Pointer() {
     return pointer.position;
 }
-bool Input::IsPointerHeld() {
-    return pointer.now;
-}
 bool Input::WasPointerPressed() {
     return pointer.now && !pointer.before;
 }

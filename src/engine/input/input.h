@@ -40,7 +40,6 @@ bool WasMouseReleased(int button);
 
 // Where the mouse or the last finger points, in screen pixels from the bottom left; pressed by either.
 Vec2 Pointer();
-bool IsPointerHeld();
 bool WasPointerPressed();
 bool WasAnythingPressed(); // a key, a button, the mouse or a finger
 Vec2 Scroll();             // steps of the wheel in this frame, up is positive

@@ -84,8 +84,7 @@ void TouchStick::BringRingTo(Vec2 point) {
     ring->SetPosition(point);
 }
 
-// A thumb that slides aside to run also rises or sinks a little. The ring does the same, so that this pushes the stick
-// neither up nor down.
+// A thumb that slides aside to run also rises or sinks a little. So does the ring, or the stick would go up or down.
 void TouchStick::RiseWithThumb(Vec2 slid) {
     const bool isSlidAside = std::abs(slid.x) > std::abs(slid.y);
     if (isSlidAside) ring->SetPosition(Middle() + Vec2(0, slid.y));

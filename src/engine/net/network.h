@@ -68,7 +68,7 @@ public:
     virtual ~NetworkService();
     NetworkService(const NetworkService&) = delete;
 
-    void AddListener(NetworkListener& listener);    // ignores duplicates; reports the known rooms at once
+    void AddListener(NetworkListener& listener);    // ignores duplicates; the next Deliver reports the known rooms
     void RemoveListener(NetworkListener& listener); // when this returns, it is called no more
 
     void SetName(std::string name); // for the rooms entered from now on

@@ -12,10 +12,6 @@ namespace {
 bool Exists(const Thing& thing) {
     return things::Exists(thing.Slot(), thing.Generation());
 }
-
-bool IsInTree(const SceneObject& object, const SceneObject& top) {
-    return &object == &top || object.IsBelow(top);
-}
 }
 
 // The components that take part in one pass of a frame, in the order in which they are called.
@@ -342,7 +338,7 @@ void LifeCycle::RunDestroyedBelow(SceneObject& top) {
     Scratch<SceneObject*> objects;
     CollectTree(top, objects);
     for (SceneObject* object : objects) {
-        const bool isStillInTree = Exists(*object) && IsInTree(*object, top);
+        const bool isStillInTree = Exists(*object) && object->IsOnOrBelow(top);
         if (!isStillInTree) continue;
         object->doomed_ = true;
         RunDestroyed(*object);
@@ -353,7 +349,7 @@ void LifeCycle::RunDestroyedBelow(SceneObject& top) {
 // Who got a new parent only after his own last step is destroyed all the same.
 void LifeCycle::TakeApartSavedTooLate(std::span<SceneObject* const> objects, const SceneObject& formerTop) {
     for (SceneObject* object : objects) {
-        const bool isSavedTooLate = Exists(*object) && object->doomed_ && !IsInTree(*object, formerTop);
+        const bool isSavedTooLate = Exists(*object) && object->doomed_ && !object->IsOnOrBelow(formerTop);
         if (isSavedTooLate) TakeApart(*object);
     }
 }

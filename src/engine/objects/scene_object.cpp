@@ -175,7 +175,7 @@ void SceneObject::SetLocalFrom(const Placement& world) {
 void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
     SceneObject* target = parent.Get();
     if (target == parent_) return;
-    const bool isBelowItself = target && (target == this || target->IsBelow(*this));
+    const bool isBelowItself = target && target->IsOnOrBelow(*this);
     if (isBelowItself) throw GameError(Join(Path(), " can't be put below itself"));
 
     const Placement before = World();

@@ -55,6 +55,7 @@ public:
     // Depth first, without this object itself.
     Ref<SceneObject> FindChild(std::string_view childName, bool inactiveToo = true) const;
     bool IsBelow(const SceneObject& other) const;
+    bool IsOnOrBelow(const SceneObject& other) const { return this == &other || IsBelow(other); }
     uint64_t SceneOrder() const { return sceneOrder_; } // grows from each object of a scene to the next
 
     // Placement. World rotation counts backwards below a mirrored object, so that both sides aim alike.

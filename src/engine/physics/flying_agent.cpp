@@ -120,8 +120,7 @@ void FlyingAgent::RestAtGoal() {
     if (wasMoving) whenArrived.Call();
 }
 
-// Returns how much the velocity changes in a 60th of a second: the heavier the flyer, the less. Near the goal it slows
-// down.
+// Returns how much the velocity changes in a 60th of a second: less for a heavy flyer. Near the goal it slows down.
 Vec2 FlyingAgent::PushToNextCorner() const {
     const Vec2 next = way_.front();
     const bool isNearGoal = way_.size() == 1 && (next - Vec2(Position())).Length() < slowingDistance;

@@ -207,10 +207,8 @@ bool Sweep::StopAtEdge(Vec2 a, Vec2 b) {
         normal = outward;
         return true;
     }
-    return radius > 0 && StopAtEnds(a, b); // a ray passes them
-}
-
-bool Sweep::StopAtEnds(Vec2 a, Vec2 b) {
+    const bool isRay = radius == 0;
+    if (isRay) return false; // it passes the ends
     const bool stopsAtStart = StopAtCircle(a, 0);
     const bool stopsAtEnd = StopAtCircle(b, 0); // only if that comes first
     return stopsAtStart || stopsAtEnd;

@@ -70,7 +70,4 @@ struct Sweep {
     // circle already touches at its start. An edge stops it only from its right side.
     bool StopAtCircle(Vec2 center, float otherRadius);
     bool StopAtEdge(Vec2 a, Vec2 b);
-
-private:
-    bool StopAtEnds(Vec2 a, Vec2 b);
 };

@@ -97,8 +97,7 @@ void DrawSquare(Painter& painter, const Placement& placement, Color color, const
     painter.Quad({middle - x - y, middle - x + y, middle + x + y, middle + x - y}, color);
 }
 
-// Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is
-// left out.
+// Calls for the system or, with `withChildren`, for all on its object and below, without what is being destroyed.
 template <class Call> void ForEachSystem(const ParticleSystem& system, bool withChildren, Call call) {
     Scratch<Ref<ParticleSystem>> found;
     system.Object().CollectBelow(found, kInactiveToo);

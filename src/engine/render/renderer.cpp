@@ -126,23 +126,14 @@ bool MakeContext() {
     return !hasFailedToOpen;
 }
 
-void DrawIntoTexture(Camera& camera) {
+// Draws what a camera sees into a texture or, without one, the window. With `mustClear` nothing older stays there.
+void DrawCamera(const Camera& camera, RenderTexture* into, bool mustClear) {
     const View view = camera.GetView();
     CollectWorld(camera);
-    camera.usedPart = framePainter.UsedPart();
-    graphics::Target(camera.target.Get(), view.width, view.height);
-    if (camera.clears) graphics::Clear(camera.background);
-    graphics::Submit(framePainter);
-}
-
-// Draws what a camera sees. The first one finds the last frame on the screen, and always clears it.
-void DrawOnScreen(const Camera& camera, RenderTexture* screen, bool isFirst) {
-    const View view = camera.GetView();
-    CollectWorld(camera);
-    graphics::Target(screen, view.width, view.height);
+    graphics::Target(into, view.width, view.height);
     if (camera.clears)
         graphics::Clear(camera.background);
-    else if (isFirst)
+    else if (mustClear)
         graphics::Clear(kBlack);
     graphics::Submit(framePainter);
 }
@@ -153,9 +144,10 @@ void DrawAll(RenderTexture* screen) {
     bool isScreenUntouched = true;
     for (Camera* camera : Camera::Live()) {
         if (camera->target) {
-            DrawIntoTexture(*camera);
+            DrawCamera(*camera, camera->target.Get(), /*mustClear=*/false);
+            camera->usedPart = framePainter.UsedPart();
         } else {
-            DrawOnScreen(*camera, screen, isScreenUntouched);
+            DrawCamera(*camera, screen, /*mustClear=*/isScreenUntouched); // or the last frame shows through
             isScreenUntouched = false;
         }
     }

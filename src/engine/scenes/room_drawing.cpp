@@ -631,8 +631,7 @@ std::optional<float> HeightAt(float x, Vec2 from, Vec2 to) {
 }
 
 // A smoothed slope may rise above the place at which an object was drawn. Then the object is lifted onto it, or it
-// would begin inside the rock and fall out of the room. `floorsRun` says to which side the outline runs along its
-// floors.
+// would begin inside the rock and fall out of the room. `floorsRun` says to which side the outline's floors run.
 void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun) {
     for (size_t i = 0; i < outline.size(); ++i) {
         const Vec2 from = outline[i], to = outline[(i + 1) % outline.size()];

@@ -41,10 +41,6 @@ template <class... H> Ref<SceneObject> FindHandler(Ref<SceneObject> object) {
     return {};
 }
 
-bool IsOnOrBelow(const Ref<SceneObject>& object, const SceneObject& widget) {
-    return object && (object == &widget || object->IsBelow(widget));
-}
-
 void ScrollWidgetAt(Vec2 position, float notches) {
     const Ref<SceneObject> widget = FindHandler<ScrollHandler>(EventSystem::HitAt(position));
     Tell<ScrollHandler>(widget, "Scrolled", [&](ScrollHandler& handler) { handler.Scrolled(notches); });
@@ -226,12 +222,12 @@ void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
 
     const Pointer pointer = track.pointer;
     ForEachUpward(before, [&](const Ref<SceneObject>& object) {
-        const bool isLeft = !IsOnOrBelow(over, *object);
+        const bool isLeft = !over || !over->IsOnOrBelow(*object);
         if (isLeft)
             Tell<HoverHandler>(object, "PointerLeft", [&](HoverHandler& handler) { handler.PointerLeft(pointer); });
     });
     ForEachUpward(over, [&](const Ref<SceneObject>& object) {
-        const bool isEntered = !IsOnOrBelow(before, *object);
+        const bool isEntered = !before || !before->IsOnOrBelow(*object);
         if (isEntered)
             Tell<HoverHandler>(object, "PointerEntered",
                                [&](HoverHandler& handler) { handler.PointerEntered(pointer); });

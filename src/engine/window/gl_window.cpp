@@ -14,8 +14,7 @@ void SurviveErrorsOfX() {
     XSetIOErrorHandler([](Display*) { return 0; });
 }
 
-// When the display goes, X11 would end the program at once. But the game still has progress to write before it
-// ends.
+// When the display goes, X11 would end the program at once, but the game still has progress to write.
 void SurviveEndOfX(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
