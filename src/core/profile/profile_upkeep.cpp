@@ -107,14 +107,6 @@ void StoreRecordCombo(GameData& data, int combo) {
     EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
 }
 
-// Stores each record that this run has broken. That these functions also return it matters only to some screens.
-void StoreRecordsOfRun(GameData& data) {
-    data.BestEnemiesKilled();
-    data.BestInkCollected();
-    data.BestCombo(/*overrideValue=*/true);
-    data.BestDPS();
-}
-
 // Others see by the frame's number whether they have done something in it already. The engine's sounds can't ask the
 // profile, and have a number of their own.
 void CountFrame() {
@@ -224,7 +216,10 @@ void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
-    StoreRecordsOfRun(*this);
+    BestEnemiesKilled(); // these store the records; only some screens ask whether there was one
+    BestInkCollected();
+    BestCombo(/*overrideValue=*/true);
+    BestDPS();
 }
 
 bool GameData::BestEnemiesKilled() {
