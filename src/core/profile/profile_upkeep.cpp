@@ -102,11 +102,6 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-void StoreRecordCombo(GameData& data, int combo) {
-    SetComboRecord(StatsNames::MaxCombo, combo);
-    EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
-}
-
 // Others see by the frame's number whether they have done something in it already. The engine's sounds can't ask the
 // profile, and have a number of their own.
 void CountFrame() {
@@ -238,7 +233,10 @@ bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     if (!IsRecord(*this, StatsNames::MaxCombo, combo)) return false;
-    if (overrideValue) StoreRecordCombo(*this, combo);
+    if (overrideValue) {
+        SetComboRecord(StatsNames::MaxCombo, combo);
+        EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
+    }
     return true;
 }
 
