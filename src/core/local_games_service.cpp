@@ -145,13 +145,10 @@ void LocalGamesService::NoteHowWritingWent() {
 // Has another thread write the file, but not over one that can't be read: that may have older records.
 void LocalGamesService::WriteUnlessUnread() {
     hasChanged_ = false; // comes first, or this would be tried in each frame
-    if (CanBeRead())
-        BeginWriting();
-    else
+    if (!CanBeRead()) {
         hasFailed_ = true; // Finish tries once more, before the program ends
-}
-
-void LocalGamesService::BeginWriting() {
+        return;
+    }
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 

@@ -50,7 +50,6 @@ private:
     void AddAll(const File& won);
     void NoteHowWritingWent();
     void WriteUnlessUnread();
-    void BeginWriting();
 
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;

@@ -99,12 +99,6 @@ void ApplyProfile(GameData& data) {
     Try("The loaded profile could not be applied everywhere", GameData::AfterSaveLoaded);
     Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(data); });
 }
-
-// A session keeps who plays, and the statistics of a run.
-void BeginFirstSession(SessionData& session) {
-    session.newSession();
-    CountStartingRoom();
-}
 }
 
 // The save file and the texts find these records by their names.
@@ -159,7 +153,10 @@ void GameData::FocusChanged(bool isFocused) {
 void GameData::Start() {
     wasStartCalled = true; // from now on the profile may be stored
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll(); // the first scene
-    Try("Critical failure: Save could be lost", [&] { BeginFirstSession(*sessionData); });
+    Try("Critical failure: Save could be lost", [&] {
+        sessionData->newSession();
+        CountStartingRoom();
+    });
     // Comes before the profile is loaded, because a warning about the save file is worse, and replaces this one.
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead");
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });

@@ -102,19 +102,6 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-void StoreRecordCombo(GameData& data, int combo) {
-    SetComboRecord(StatsNames::MaxCombo, combo);
-    EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
-}
-
-// Stores each record that this run has broken. That these functions also return it matters only to some screens.
-void StoreRecordsOfRun(GameData& data) {
-    data.BestEnemiesKilled();
-    data.BestInkCollected();
-    data.BestCombo(/*overrideValue=*/true);
-    data.BestDPS();
-}
-
 // Others see by the frame's number whether they have done something in it already. The engine's sounds can't ask the
 // profile, and have a number of their own.
 void CountFrame() {
@@ -224,7 +211,10 @@ void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
-    StoreRecordsOfRun(*this);
+    BestEnemiesKilled(); // these store the records; only some screens ask whether there was one
+    BestInkCollected();
+    BestCombo(/*overrideValue=*/true);
+    BestDPS();
 }
 
 bool GameData::BestEnemiesKilled() {
@@ -243,7 +233,10 @@ bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     if (!IsRecord(*this, StatsNames::MaxCombo, combo)) return false;
-    if (overrideValue) StoreRecordCombo(*this, combo);
+    if (overrideValue) {
+        SetComboRecord(StatsNames::MaxCombo, combo);
+        EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
+    }
     return true;
 }
 

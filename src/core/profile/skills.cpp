@@ -49,12 +49,6 @@ size_t ModeOfHeroLevels(const ProfileSkills& skills) {
     const size_t mode = skills.ModeSlot();
     return ProfileSkills::IsSingleComicMode(Mode(mode)) ? Index(Mode::Easy) : mode;
 }
-
-// In the hard mode a skill has other levels.
-void SetLevels(ProfileSkills::PlayerParameter& skill, const HardParameter& hard) {
-    skill.maxValue = hard.maxValue;
-    skill.percentIncreasePerUpgrade = hard.percentIncreasePerUpgrade;
-}
 }
 
 // Each mode counts ink, hero levels and skill points, but some modes count them together.
@@ -74,7 +68,10 @@ void ProfileSkills::MakeParametersOfModes() {
         for (PlayerParameter& skill : skills) skill.value = 0; // nothing is learnt yet
     }
     ParameterList& hardSkills = playerParametersByMode(Mode::Hard);
-    for (const HardParameter& hard : kHardParameters) SetLevels(hardSkills[Index(hard.type)], hard);
+    for (const HardParameter& hard : kHardParameters) {
+        hardSkills[Index(hard.type)].maxValue = hard.maxValue;
+        hardSkills[Index(hard.type)].percentIncreasePerUpgrade = hard.percentIncreasePerUpgrade;
+    }
     for (const GivenLevels& given : kGivenLevels) // some modes begin with levels
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }

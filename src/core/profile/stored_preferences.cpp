@@ -2,7 +2,6 @@
 #include "core/profile/profile_keys.h"
 #include "core/settings/game_options.h"
 #include "core/settings/screen_settings.h"
-#include "core/start/build_version.h"
 #include "engine/data/preferences.h"
 #include "presentation/sound/music_manager.h"
 
@@ -28,9 +27,8 @@ void StoreCopiesOfSettings(const GameData& data, const GameOptions& options) {
 }
 }
 
-// Stores settings in the preferences of this device, beside the save file. At a fair nothing is kept.
+// Stores settings in the preferences of this device, beside the save file.
 void GameData::StoreToPlayerPrefs() {
-    if (BuildVersion()->isExpoBuild) return;
     const GameOptions& options = *GameOptions::FindInstance();
     StoreForNextStart(options);
     StoreCopiesOfSettings(*this, options);

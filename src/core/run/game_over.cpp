@@ -127,8 +127,7 @@ void RecordLostRun(const PlatformerCharacter2D& lastToDie) {
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
     GameplayTools::CheckEpilogueDeaths(); // counts those in the epilogue apart
     GameplayTools::WriteLastWills();      // what the heroes keep for their next run
-    GameData::CleanJsons();               // the stored run, with which nobody can go on
-    GameplayTools::StoreProfileWithoutRun();
+    GameplayTools::RemoveStoredRun();
 }
 
 // The screen shows later which records are new.
