@@ -115,8 +115,7 @@ void DeveloperTools::VisitRandomRoom() {
     }
     if (room->HasBoss()) activationCooldown = kSoakBossRoom;
     FastTravelMessage::Send(*room, {});
-    world.LoadLevel(room);
-    world.OnEnterLevel();
+    world.ChangeRoom(room);
     enemiesKilled = false;
     interactableItemUsed = false;
 }

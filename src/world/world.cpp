@@ -145,9 +145,10 @@ void World::AdvanceTimers() {
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
     CloseScreensOfLostRun(); // if all heroes are dead, no page turns any more
-    if (IsNextPageMade())
+    const bool isNextPageMade = isWaitingForKeyInput;
+    if (isNextPageMade)
         OpenNextPage();
-    else if (IsPageTurning())
+    else if (goingToNextWorld)
         MakeNextPageWhenCovered();
 }
 

@@ -82,8 +82,6 @@ public:
     bool goingToNextWorld = false;     // the page is being turned
     bool isWaitingForKeyInput = false; // the new page is made, and still to be opened
     bool autoSkipCutscene = false;     // it is opened in the frame in which it is made
-    bool IsPageTurning() const { return goingToNextWorld; }
-    bool IsNextPageMade() const { return isWaitingForKeyInput; }
 
     // What all rooms share.
     struct LevelEntrancePositionListByLevelSize {

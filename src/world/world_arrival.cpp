@@ -4,7 +4,6 @@
 #include "combat/projectiles/ammo.h"
 #include "common/current.h"
 #include "common/layers.h"
-#include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"

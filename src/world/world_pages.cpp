@@ -437,11 +437,6 @@ void OpenRewardsFirst(World& world) {
     NextWorldWaitingForRewardsMessage::Send();
 }
 
-// A client gets each page from its host, in the form of a stored run, and reads it as if it continued that.
-void ContinueHostsRun() {
-    GameData::FindInstance()->continuingLastGame = true;
-}
-
 // The last book is won. No run is left to go on with, so the profile alone is stored.
 void CompleteGame() {
     Collectible::Deliver();
@@ -586,7 +581,7 @@ void World::ReplaceCoveredPage() {
     const bool opensAtOnce = isTutorial || autoSkipCutscene; // asked before the next page, which may be no lesson
     goingToNextWorld = false;
     MakeNextPage();
-    isWaitingForKeyInput = true; // what IsNextPageMade returns; no key is awaited
+    isWaitingForKeyInput = true; // so TurnPage opens the new page; no key is awaited
     if (opensAtOnce) OpenNextPage();
 }
 
@@ -616,7 +611,8 @@ Routine World::EnableDisableAfterAnimation() {
 void World::GoToNextWorld() {
     ChooseNextBook(*this); // first, because all that follows asks for the book
     ChooseFirstRoom(*this);
-    if (TorvexMultiplayer::IsClient()) ContinueHostsRun();
+    const bool isHostsPage = TorvexMultiplayer::IsClient();
+    if (isHostsPage) GameData::FindInstance()->continuingLastGame = true; // it is read like that of a stored run
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0; // no room of the next page is there yet
     OnGoToNextWorld();   // clears the former page away

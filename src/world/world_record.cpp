@@ -459,14 +459,6 @@ void ShowOutroIfDue() {
     const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
     if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
 }
-
-// Takes the heroes of a stored run to where they were. From then on it is played like any other run.
-void FinishContinuing(World& world) {
-    ReturnToStoredRoom(world);
-    GameData::FindInstance()->continuingLastGame = false; // only now, or they wouldn't get their stored places
-    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
-    ShowOutroIfDue();
-}
 }
 
 // Brings up to date what a stored run keeps of the room's scene.
@@ -590,7 +582,12 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     if (room) room->visitedPackage = interactableItem; // so that it is stored again
 }
 
-// Called when all rooms of a stored run's page are loaded.
+// Called when all rooms of a stored run's page are loaded. Takes its heroes to where they were. From then on it is
+// played like any other run.
 void World::OnLoadChangeScene() {
-    if (HasGrid()) FinishContinuing(*this);
+    if (!HasGrid()) return;
+    ReturnToStoredRoom(*this);
+    GameData::FindInstance()->continuingLastGame = false; // only now, or they wouldn't get their stored places
+    if (worldMap) worldMap->UpdateObjectMarkers();
+    ShowOutroIfDue();
 }

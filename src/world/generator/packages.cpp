@@ -204,12 +204,12 @@ NPCType ChooseWhoWaitsAtStart(const World& world) {
     const bool isSomebodyToCome = !wasSomebodyOnLastPage && Rolls(kStartRoomNpcChance);
     return isSomebodyToCome ? ChooseChallenger(world) : NPCType::None;
 }
-}
 
 // The statistics tell how many of a page's packages were opened. They call them portals.
-static void BeginCountingOpened(int packages) {
+void BeginCountingOpened(int packages) {
     PackagesOfPage() += packages; // those of the bosses are counted already
     GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened] = 0;
+}
 }
 
 // Deals out the page's packages to random rooms that have a place for one.

@@ -146,12 +146,6 @@ void NoteInStatistics(const PointsOfInterest& points) {
     HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, /*overrideStatValue=*/true);
 }
 
-// Turns an arrow, which was drawn to the right, toward that side.
-void PointTo(Direction side, SceneObject& arrow) {
-    constexpr float kTurns[] = {90, 0, 270, 180}; // degrees: up, right, down, left
-    arrow.SetLocalRotation(Rotation(kTurns[Index(side)]));
-}
-
 // The map needn't know any more that the heroes have seen who is in the package. But while a stored run is loaded, the
 // room does: it keeps the package from becoming a trap.
 void ForgetSighting(Level& room) {
@@ -240,12 +234,12 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
     const bool wasToVisited = passage.WereCoordsVisited(EntranceImage::kTo);
     const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
+    const Direction awayFromVisited =
+        wasFromVisited ? passage.direction : LevelEntrance::OppositeDirection(passage.direction);
     const Ref<SceneObject> arrow = passage.image->Object().Child(0);
+    arrow->SetLocalRotation(LevelEntrance::DirectionToRotation(awayFromVisited));
     arrow->SetActive(isOneSideUnvisited);
-    if (isOneSideUnvisited)
-        PointTo(wasFromVisited ? passage.direction : LevelEntrance::OppositeDirection(passage.direction), *arrow);
-    else
-        std::erase(arrowsList, arrow); // of those that come back when the choice of a passage ends
+    if (!isOneSideUnvisited) std::erase(arrowsList, arrow); // of those that come back when the choice of a passage ends
 }
 
 // Notes where the package in the heroes' room stands, also for a stored run, and moves its marker there.

@@ -163,9 +163,8 @@ void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
 // Shuts the openings that the heroes can't use: some only until the room is opened, the others for good.
 void ShutOpenings(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
-    std::vector<int>&cornersToBar = room.removedColliderVerts, &cornersToWallUp = room.removedEntranceVerts;
-    BarOpenings(outline, cornersToBar); // first, because walling up renumbers the corners
-    WallUp(outline, cornersToWallUp);
+    BarOpenings(outline, room.removedColliderVerts); // first, because walling up renumbers the corners
+    WallUp(outline, room.removedEntranceVerts);
 }
 
 // Walls the same openings up in the rock behind the room, and draws shadows on it. The room can do without these.

@@ -60,8 +60,8 @@ void RestoreUses(const std::vector<Ref<LevelEntrance>>& entrances, const std::ve
 
 // A piece is turned toward the opening that it stands for.
 bool CheckAngleMatchEntranceDirection(const LevelEntrance& entrance, float angle) {
-    constexpr float kAngles[] = {90, 0, 270, 180}; // up, right, down, left
-    return std::abs(Rotation(angle - kAngles[Index(entrance.direction)]).Signed()) < 0.01f;
+    const float outward = LevelEntrance::DirectionToRotation(entrance.direction).Degrees();
+    return std::abs(Rotation(angle - outward).Signed()) < 0.01f;
 }
 
 float Distance(const LevelEntrance& entrance, const SceneObject& piece) {

@@ -28,7 +28,6 @@ public:
     void ForceDisableSaws();
     void SetDisableGameplays();
     Routine TrapPlayerInSketch();
-    void SpringSketchTrap();
 
     void Start() override;
     void Update() override;
@@ -40,6 +39,7 @@ private:
     void DecideSketchTrap(Level& room);
     void RestoreFinishedEvent(Level& room);
     bool MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const;
+    void SpringSketchTrap();
 };
 
 // Marks the General or the narrator among the objects of a variant, which stay when he has left.

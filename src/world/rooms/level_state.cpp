@@ -20,7 +20,6 @@
 #include "npcs/shops/package_shop.h"
 #include "world/generator/room_names.h"
 #include "world/rooms/enemy_budget.h"
-#include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/variants/choose_variant.h"
 #include "world/variants/replaceable_enemy.h"
 #include "world/world.h"

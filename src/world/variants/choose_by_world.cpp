@@ -28,7 +28,6 @@ int RemainingBook(int played) {
     if (played == kHive) return kFactory;
     return kHive;
 }
-
 }
 
 // Returns a number below `choices` that follows from the room's place on the page: everybody sees the same.
