@@ -18,7 +18,6 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
