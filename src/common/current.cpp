@@ -20,6 +20,11 @@ bool IsInEpilogue() {
     return World::FindInstance()->worldIndex == kEpilogue;
 }
 
+bool IsOnFirstPage() {
+    const Ref<World> world = World::FindInstance();
+    return world && world->worldIndex == kJungle && world->worldSubIndex == 0;
+}
+
 bool IsSketchRoom() {
     const Ref<World> world = World::FindInstance();
     return world && world->isSketchbook;

@@ -15,6 +15,7 @@ constexpr int kMainBossPage = 3;                                   // the worldS
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
 bool IsInEpilogue();
+bool IsOnFirstPage();  // of the jungle, where players still learn
 bool IsSketchRoom();   // true when the room is drawn in pencil
 bool IsHardOrHarder(); // the mode of the run
 bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it

@@ -95,6 +95,10 @@ constexpr Color Lerp(const Color& a, const Color& b, float t) {
 constexpr float Toward(float a, float b, float step) {
     return a < b ? std::min(a + step, b) : std::max(a - step, b);
 }
+inline Vec2 Toward(Vec2 a, Vec2 b, float step) {
+    const Vec2 way = b - a;
+    return way.Length() <= step ? b : a + way.Unit() * step;
+}
 
 // To the nearest whole number, halves to the even one.
 inline int Round(float value) {

@@ -14,13 +14,12 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
 #include "presentation/sound/sound_trigger.h"
-#include "world/world.h"
 
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
@@ -187,9 +186,7 @@ void Collectible::Disabled() {
 
 // Drops last longer where players are still learning, and in the easy mode.
 void Collectible::LengthenLife() {
-    const World& world = *World::FindInstance();
-    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-    const float forBeginners = isFirstPage ? kFirstPageLasts : 0;
+    const float forBeginners = IsOnFirstPage() ? kFirstPageLasts : 0;
     maxLifeTime += Random(0.f, 0.5f) + forBeginners;
     if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
 }

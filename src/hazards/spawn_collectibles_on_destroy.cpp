@@ -65,10 +65,8 @@ std::vector<int> Split(int ink, int bubbles) {
 // Returns the level of the skill by which combos leave hearts. Everybody has some levels for nothing. On the first page
 // of the first book they are more, as long as the player's story hasn't come past the third page.
 int LevelOfHealthSkill() {
-    const World& world = *World::FindInstance();
-    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
     const bool isBeginner =
-        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+        IsOnFirstPage() && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
     return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthLevels : kFreeHealthLevels);
 }
 

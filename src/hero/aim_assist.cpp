@@ -7,11 +7,6 @@ constexpr float kUnhittable = 50;                          // so many times wors
 constexpr float kAfterRestingPlace = 100'000;              // more than any other score
 constexpr float kAngleForAll = 2000, kAngleForLock = 1500; // degrees, beside which the real angle hardly matters
 
-Vec2 GoStraight(Vec2 from, Vec2 to, float most) {
-    const Vec2 way = to - from;
-    return way.Length() <= most ? to : from + way.Unit() * most;
-}
-
 // With full help it hardly counts where the player points, but who is nearest, and whom he was aiming at. So the same
 // large angle is added for all others, and a smaller one for that enemy.
 float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
@@ -50,7 +45,7 @@ float aim_assist::Score(Mode mode, const Shot& shot) {
 // length, and so no direction, it goes straight.
 Vec2 aim_assist::Turn(Vec2 from, Vec2 to, float radians, float length) {
     const bool hasNoAngle = from == Vec2() || to == Vec2();
-    if (hasNoAngle) return GoStraight(from, to, length);
+    if (hasNoAngle) return Toward(from, to, length);
     const Rotation angle = Rotation(from.Angle()).Toward(Rotation(to.Angle()), radians / kDegrees);
     const float newLength = Toward(from.Length(), to.Length(), length);
     return angle * Vec2(newLength, 0);

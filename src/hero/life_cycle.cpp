@@ -1,6 +1,5 @@
 // How a hero comes into being, into a room and into a run.
 #include "combat/combo_system.h"
-#include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/object_pool.h"
@@ -35,12 +34,6 @@ constexpr float kAuraVolume = 0.25f;
 
 void StopIfThere(const Ref<ParticleSystem>& effect) {
     if (effect) effect->Stop();
-}
-
-void DestroyGuns(std::vector<Ref<Firearm>>& guns) {
-    for (const Ref<Firearm>& gun : guns)
-        if (gun) Destroy(gun->Object());
-    guns.clear();
 }
 }
 
@@ -306,7 +299,7 @@ void PlatformerCharacter2D::ResetWeapons() {
     weapons.fullAmmo();
     const bool getsThemBack = saveItem && !saveInventoryOnly;
     if (getsThemBack) KeepWeapons(); // as copies, with full ammo
-    DestroyGuns(weapons.firearmsInBackpack);
+    GameMaster::DestroyFirearmsInBackpack(*this);
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
     WearChosenGear(); // in place of the gun in hand, which is destroyed

@@ -16,8 +16,8 @@
 #include "engine/render/particle_system.h"
 #include "engine/time.h"
 #include "presentation/sound/sound_trigger.h"
+#include "world/level.h"
 #include "world/variants/choose_variant.h"
-#include "world/world.h"
 
 namespace {
 constexpr float kLongestLineOfFire = 300; // units
@@ -69,9 +69,7 @@ void FireCannon_01::TuneRhythm() {
 
 // Harder variants of the room (from 0 to 1) have shorter pauses. Those on the first page are longer.
 float FireCannon_01::PauseInVariant(float difficulty) const {
-    const World& world = *World::FindInstance();
-    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-    const float longestPause = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+    const float longestPause = maximumPauseTime * (IsOnFirstPage() ? kFirstPageMercy : 1);
     return Lerp(minimumPauseTime, longestPause, 1 - difficulty);
 }
 

@@ -6,7 +6,6 @@
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
-#include "common/world_prefab_reference.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/render/light2d.h"
@@ -23,7 +22,6 @@
 #include "ui/looks/customize_hero_ui.h"
 #include "world/variants/choose_appearance.h"
 #include "world/variants/choose_color.h"
-#include "world/world.h"
 
 namespace {
 using Look = GameData::PlayerCustomizableType;

@@ -1,12 +1,12 @@
 #pragma once
 #include "common/types/item_types.h"
-#include "core/profile/game_data.h"
 #include "core/profile/looks.h"
 #include "hero/hero_online.h"
 
 #include <optional>
 
 class ChooseColor;
+class GameData;
 class HeadRotation;
 class InventoryItem;
 class Light2D;
@@ -134,7 +134,7 @@ private:
     void NoteBodyAsDefault();
     void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);
-    Color ChosenColor(const GameData& profile, GameData::PlayerColorType type);
+    Color ChosenColor(const GameData& profile, ProfileLooks::PlayerColorType type);
     Color ColorOfSkin(const GameData& profile);
     void PaintFigure(const GameData& profile);
     void PaintSkin(Color skin);

@@ -181,17 +181,13 @@ void HeroLoadout::SetSuperPowers() {
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
     AddGrenades();
+    // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
+    if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
 // Lets the hero put on the item of a power. That item fills the first slot, by a call of SetSuperPower.
 void HeroLoadout::AddPower(Powers kind) {
     EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
-    SetUsualFreezeTime();
-}
-
-// The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
-void HeroLoadout::SetUsualFreezeTime() {
-    if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
 // Puts new grenades behind the power, which is in the first slot already. A hero in play needs their number at once,

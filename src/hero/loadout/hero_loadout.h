@@ -92,7 +92,6 @@ private:
     void StrikeWithShownFigure();
     void UnlockGrenades();
     void AddPower(Powers kind);
-    void SetUsualFreezeTime();
     void AddGrenades();
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 

@@ -143,11 +143,6 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float wayToPeak, float dela
 }
 }
 
-void HeroMovement::HelpAlong(bool isActuallyMoving) {
-    FixedUpdateWallAssist(isActuallyMoving);
-    UpdateEdgeAssist();
-}
-
 // Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs,
 // if its top is nearly in reach.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {

@@ -323,7 +323,6 @@ private:
     float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f;
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
-    void HelpAlong(bool isActuallyMoving);
     void FixedUpdateWallAssist(bool isActuallyMoving);
     float WantedDirection() const;
     void UpdateBlockedTime(float direction, bool isActuallyMoving);

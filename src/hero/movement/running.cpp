@@ -340,7 +340,10 @@ void HeroMovement::UpdateMovements() {
     if (isDead) SpinInAir();
     ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
-    if (!isDead) HelpAlong(isMoving);
+    if (!isDead) {
+        FixedUpdateWallAssist(isMoving);
+        UpdateEdgeAssist();
+    }
     ShowMovement(isMoving);
     UpdateAirTime();
     CheckGround();            // last, because it corrects the speed that all others have set

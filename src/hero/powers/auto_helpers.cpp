@@ -4,7 +4,6 @@
 #include "combat/projectiles/spawn_object_on_collision.h"
 #include "common/prefab_reference.h"
 #include "engine/physics/body.h"
-#include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/flying_drone.h"
 #include "hero/powers/target_enemies.h"

@@ -2,7 +2,6 @@
 
 #include "combat/projectiles/explosion.h"
 #include "common/current.h"
-#include "core/game_master.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"

@@ -53,8 +53,7 @@ float camera_frame::IdleBlend(float timeNotMoving) {
 // Returns how far the picture looks ahead after a step from `offset` toward `goal`. During a dash the step is longer.
 Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float scale) {
     const float step = std::min(seconds, kLongestLook) * kLookSpeed * scale * (isDashing ? kDashLook : 1);
-    const Vec2 way = goal - offset;
-    return way.Length() <= step ? goal : offset + way.Unit() * step;
+    return Toward(offset, goal, step);
 }
 
 // Returns the height to follow: the target's own, or more when that is far above the camera.
