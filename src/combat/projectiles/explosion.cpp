@@ -233,11 +233,10 @@ void Explosion::Shake() const {
     const float strength = cameraShake == -1 ? kShake : cameraShake;
     const float seconds = cameraShakeDuration == -1 ? CameraShake::kUsualTime : cameraShakeDuration;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!hero->isLocalPlayer) continue;
         const float shake = FeltBy(*hero, Position(), kShakeSteepness);
         const float rumble = FeltBy(*hero, Position(), kRumbleSteepness);
-        if (hero->cameraShake && shake > 0) hero->cameraShake->DoShake(strength * shake, seconds);
-        if (hero->vibrationsManager) hero->vibrationsManager->Vibrate(strength * rumble * kRumble, kRumbleTime);
+        if (shake > 0) hero->Shake(strength * shake, seconds);
+        hero->Vibrate(strength * rumble * kRumble, kRumbleTime);
     }
 }
 
