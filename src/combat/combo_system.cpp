@@ -335,9 +335,7 @@ void ComboSystem::GiveTimeForNextKill(const DamageInfo& killingHit) {
 // Counts a kill for Death's challenges, and outside secret rooms also for the General's and for the page's summary.
 void ComboSystem::AddtoStats(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    if (isInSecretRoom) return;
+    if (IsInSecretRoom()) return;
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     // The summary leaves out the kills of a combo challenge. The one that wins it has just ended it, and counts.
     if (isOfPage && !comboChallengeActive) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];

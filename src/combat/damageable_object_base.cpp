@@ -172,10 +172,8 @@ void DamageableObjectBase::CountAsMet() {
 
 // Returns false for things, for parts of an enemy, for whom another one has summoned, and in secret rooms.
 bool DamageableObjectBase::IsEnemyOfPage() const {
-    if (isSpawn || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source)) return false;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    return !isInSecretRoom;
+    const bool isThing = DamageInfo::IsPassiveObject(damageInfo.source);
+    return !isThing && !parentDamageableObjectEnemy && !isSpawn && !IsInSecretRoom();
 }
 
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.

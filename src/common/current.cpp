@@ -16,6 +16,11 @@ std::shared_ptr<Level> CurrentRoom() {
     return world ? world->currentLevel : nullptr;
 }
 
+bool IsInSecretRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && room->isSecretLevel;
+}
+
 bool IsInEpilogue() {
     return World::FindInstance()->worldIndex == kEpilogue;
 }

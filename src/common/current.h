@@ -14,6 +14,7 @@ constexpr int kMainBossPage = 3;                                   // the worldS
 // Shortcuts to the current state of the game. They are safe to call in a menu, where they may return none or false.
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
+bool IsInSecretRoom();
 bool IsInEpilogue();
 bool IsSketchRoom();   // true when the room is drawn in pencil
 bool IsHardOrHarder(); // the mode of the run

@@ -151,7 +151,7 @@ void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
 void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
-    if (!CurrentRoom()->isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
+    if (!IsInSecretRoom()) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
     const int killsInRun = SessionData::FindInstance()->heroStats[StatsNames::MeleeKills];
     for (const GameData::AchievementName name : kMeleeAchievements)
         GameData::FindInstance()->MeetAchievement(name, killsInRun);
