@@ -40,6 +40,11 @@ static Ref<BuildVersion> Build() {
     return data ? data->BuildVersion() : nullptr;
 }
 
+bool IsDevBuild() {
+    const Ref<BuildVersion> build = Build();
+    return build && build->isDevBuild;
+}
+
 bool IsForTrailers() {
     const Ref<BuildVersion> build = Build();
     return build && build->IsForTrailers();
