@@ -29,7 +29,6 @@ constexpr float kMessagePause = 1;   // real seconds between two reports to a fr
 constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
 constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
 constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
-constexpr bool kShowsAmount = true;
 
 using Feat = GameData::AchievementName;
 using Challenge = GameData::ChallengeType;
@@ -304,7 +303,7 @@ void ComboSystem::GainShield() {
 // What a combo of this length earns, mostly with skills and items: grenades, health, feats and repaired armour.
 void ComboSystem::PayRewards() {
     if (IsEvery(actualCombo, kKillsPerGrenade)) GiveGrenade(GetComponent<Granades>());
-    if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, kShowsAmount);
+    if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, /*showHealAmount=*/true);
     if (player->isLocalPlayer) GrowHealth(actualCombo); // a remote hero's grows when his device tells of this kill
     for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
 
