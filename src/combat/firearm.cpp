@@ -451,7 +451,7 @@ int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
 }
 
 bool Firearm::FiresOnBeat() const {
-    return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isPlayerWeapon && IsRhythmGame();
 }
 
 // In the rhythm mode every gun fires only once a beat. Each shot is then worth a moment of its usual fire.

@@ -1,6 +1,7 @@
 #include "combat/player_weapon_controller.h"
 
 #include "combat/firearm.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
@@ -274,8 +275,7 @@ void PlayerWeaponController::TurnArms(int steps) const {
 }
 
 void PlayerWeaponController::PullTrigger(Firearm& gun) {
-    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (isRhythmMode)
+    if (IsRhythmGame())
         ShootOnBeat(gun);
     else
         SpinUpAndShoot(gun);

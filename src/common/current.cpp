@@ -35,6 +35,11 @@ bool IsHardOrHarder() {
     return mode == GameData::GameMode::Hard || mode == GameData::GameMode::Harder;
 }
 
+bool IsRhythmGame() {
+    const Ref<GameData> data = GameData::FindInstance();
+    return data && data->gameMode == GameData::GameMode::RhythmBased;
+}
+
 static Ref<BuildVersion> Build() {
     const Ref<GameData> data = GameData::FindInstance();
     return data ? data->BuildVersion() : nullptr;

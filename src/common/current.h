@@ -18,6 +18,7 @@ bool IsInSecretRoom();
 bool IsInEpilogue();
 bool IsSketchRoom();   // true when the room is drawn in pencil
 bool IsHardOrHarder(); // the mode of the run
+bool IsRhythmGame();   // the mode in which all go by the beat of the music
 bool IsDevBuild();     // true in the build for developers
 bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it
 bool IsTrailerBuild(); // true in the one without it
