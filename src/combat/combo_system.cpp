@@ -83,11 +83,6 @@ void ExtendContract(const PlatformerCharacter2D& hero) {
     ContractTimeMessage::Send(hero.playerIndex, timeLeft);
 }
 
-void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero) {
-    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
-    ExtendContract(*hero);
-}
-
 // The HUD shows once more how long the combo was, and how good that is. So this comes before the combo is reset.
 void SumUpOnHud(const PlatformerCharacter2D& hero) {
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(hero.playerIndex);
@@ -263,7 +258,10 @@ void ComboSystem::CountKill(const DamageInfo& killingHit, bool isOfPage) {
     else
         CountKillInStats();
     CountKillForHealth();
-    if (killingHit.weaponType == WeaponType::Melee) CountForMeleeChallenges(player);
+    if (killingHit.weaponType == WeaponType::Melee) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, player, 1);
+        ExtendContract(*player);
+    }
     AddtoStats(isOfPage);
     NoteLongest();
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;

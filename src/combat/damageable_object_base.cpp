@@ -139,15 +139,12 @@ void DamageableObjectBase::RecordPositions() {
 // Notes the sprites that flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
     const bool listsThoseThatFlash = isHitList; // else the template lists those that don't
-    if (!listsThoseThatFlash) KeepWoundsFromFlashing();
-    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    if (!listsThoseThatFlash)
+        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+            listed.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
     for (const Ref<SpriteRenderer>& sprite : listsThoseThatFlash ? listed : SpritesBesides(*this, listed))
         flashing_.push_back({sprite, sprite->material});
-}
-
-void DamageableObjectBase::KeepWoundsFromFlashing() {
-    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.

@@ -85,20 +85,17 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. The first time it is as its template, and Start follows.
+// Called whenever the object is switched on. The first time it is as its template, and Start follows. From then on it
+// forgets the blast before, but a grenade that was only put away stays as it is.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
     const Ref<Ammo> projectile = GetComponent<Ammo>();
     const bool fliesOn = projectile && projectile->isLockedOnLevel; // the heroes are back in the room in which it flew
     const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
-    if (!isFirstTime && !fliesOn) BeginNextUse(isFromPool);
-}
-
-// Forgets the blast before, except in a grenade that was only put away. What explodes at once does so in Update.
-void Explosion::BeginNextUse(bool isFromPool) {
+    if (isFirstTime || fliesOn) return;
     if (hasGoneOff_ || isFromPool) Reset();
-    isDue_ = destroyOnEnable;
+    isDue_ = destroyOnEnable; // what explodes at once does so in Update
 }
 
 // Goes back to the template's values.
