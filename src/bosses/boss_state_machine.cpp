@@ -158,8 +158,7 @@ void BossStateMachine::ListenToBodyElsewhere() {
 void BossStateMachine::ScaleHealth() const {
     int& health = damageableObject->Health;
     if (SessionData::FindInstance()->IsCoOp()) health = int(GameMaster::gm->coopBossHealthModifier * float(health));
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
-        health = int(kHealthInRhythmMode * float(health));
+    if (IsRhythmGame()) health = int(kHealthInRhythmMode * float(health));
     damageableObject->initialHealth = health;
     damageableObject->ShowHealth();
 }

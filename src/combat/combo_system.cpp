@@ -29,7 +29,6 @@ constexpr float kMessagePause = 1;   // real seconds between two reports to a fr
 constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
 constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
 constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
-constexpr bool kShowsAmount = true;
 
 using Feat = GameData::AchievementName;
 using Challenge = GameData::ChallengeType;
@@ -82,11 +81,6 @@ void ExtendContract(const PlatformerCharacter2D& hero) {
     float& timeLeft = contract->actualTime;
     timeLeft += kContractTime;
     ContractTimeMessage::Send(hero.playerIndex, timeLeft);
-}
-
-void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero) {
-    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
-    ExtendContract(*hero);
 }
 
 // The HUD shows once more how long the combo was, and how good that is. So this comes before the combo is reset.
@@ -264,7 +258,10 @@ void ComboSystem::CountKill(const DamageInfo& killingHit, bool isOfPage) {
     else
         CountKillInStats();
     CountKillForHealth();
-    if (killingHit.weaponType == WeaponType::Melee) CountForMeleeChallenges(player);
+    if (killingHit.weaponType == WeaponType::Melee) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, player, 1);
+        ExtendContract(*player);
+    }
     AddtoStats(isOfPage);
     NoteLongest();
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
@@ -304,7 +301,7 @@ void ComboSystem::GainShield() {
 // What a combo of this length earns, mostly with skills and items: grenades, health, feats and repaired armour.
 void ComboSystem::PayRewards() {
     if (IsEvery(actualCombo, kKillsPerGrenade)) GiveGrenade(GetComponent<Granades>());
-    if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, kShowsAmount);
+    if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, /*showHealAmount=*/true);
     if (player->isLocalPlayer) GrowHealth(actualCombo); // a remote hero's grows when his device tells of this kill
     for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
 
@@ -335,9 +332,7 @@ void ComboSystem::GiveTimeForNextKill(const DamageInfo& killingHit) {
 // Counts a kill for Death's challenges, and outside secret rooms also for the General's and for the page's summary.
 void ComboSystem::AddtoStats(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    if (isInSecretRoom) return;
+    if (IsInSecretRoom()) return;
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     // The summary leaves out the kills of a combo challenge. The one that wins it has just ended it, and counts.
     if (isOfPage && !comboChallengeActive) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];

@@ -17,7 +17,6 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "presentation/camera/camera_shake.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
@@ -38,10 +37,6 @@ DamageInfo BlowOf(DamageType type) {
 // With an item a strike has an element now and then, and with a potion always.
 bool RollsElement(const Inventory& items, Modifier item, Modifier potion, float healthLeft) {
     return RollsAffliction(items, item, healthLeft) || items[potion] > 0;
-}
-
-void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
-    if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
 }
 
 // Some walls have a marker before them that says what they are made of.
@@ -130,7 +125,7 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
     ApplyElements(enemy);
     const bool isKill = enemy.isDead && !enemy.isSpawn; // whom another enemy has summoned doesn't count
     if (!isKill) return;
-    Rumble(*player, kKillRumble, kKillRumbleTime);
+    player->Vibrate(kKillRumble, kKillRumbleTime);
     CountKill(touched);
 }
 
@@ -148,8 +143,8 @@ bool DamageEnemyOnContact::Reaches(Vec2 target) const {
 // What is seen, heard and felt of a hit.
 void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
     FlareUp(enemy, particlesLightColor);
-    if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(kContactShake, kContactShakeTime);
-    Rumble(*player, kHitRumble, kHitRumbleTime);
+    player->Shake(kContactShake, kContactShakeTime);
+    player->Vibrate(kHitRumble, kHitRumbleTime);
     PlayHitSounds(enemy);
     if (!enemy.isInvulnerable && !GameOptions::noBloodMode) StainBlade(enemy.bloodColor);
 }

@@ -139,15 +139,12 @@ void DamageableObjectBase::RecordPositions() {
 // Notes the sprites that flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
     const bool listsThoseThatFlash = isHitList; // else the template lists those that don't
-    if (!listsThoseThatFlash) KeepWoundsFromFlashing();
-    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    if (!listsThoseThatFlash)
+        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+            listed.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
     for (const Ref<SpriteRenderer>& sprite : listsThoseThatFlash ? listed : SpritesBesides(*this, listed))
         flashing_.push_back({sprite, sprite->material});
-}
-
-void DamageableObjectBase::KeepWoundsFromFlashing() {
-    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -172,10 +169,8 @@ void DamageableObjectBase::CountAsMet() {
 
 // Returns false for things, for parts of an enemy, for whom another one has summoned, and in secret rooms.
 bool DamageableObjectBase::IsEnemyOfPage() const {
-    if (isSpawn || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source)) return false;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    return !isInSecretRoom;
+    const bool isThing = DamageInfo::IsPassiveObject(damageInfo.source);
+    return !isThing && !parentDamageableObjectEnemy && !isSpawn && !IsInSecretRoom();
 }
 
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.

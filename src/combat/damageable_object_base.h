@@ -179,7 +179,6 @@ private:
     void RecordPositions();
     void DecideElite();
     void NoteFlashingSprites();
-    void KeepWoundsFromFlashing();
     bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
     void SetUpAnimators();

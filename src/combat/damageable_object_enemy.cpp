@@ -22,7 +22,6 @@
 #include "engine/random.h"
 #include "hazards/props/explosive_barrel.h"
 #include "hero/platformer_character_2d.h"
-#include "presentation/camera/camera_shake.h"
 #include "presentation/lights/lit_sprites.h"
 #include "presentation/onomatopoeia_generator.h"
 #include "ui/hud/health_bar.h"
@@ -45,10 +44,6 @@ void PushBarrel(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const 
     if (const Ref<Body> body = barrel.GetComponent<Body>())
         body->AddImpulse(velocity.Unit() * barrel.pushForceModifier, place);
     if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
-}
-
-void ShakePictureOf(const PlatformerCharacter2D& killer) {
-    if (killer.isLocalPlayer && killer.cameraShake) killer.cameraShake->DoShake(kShake, kShakeTime);
 }
 
 // Only half of all kills show a sound word; more would be clutter.
@@ -91,7 +86,7 @@ void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, Da
 
 // With some items a kill also sets off lightning or a blast.
 void ShowAndRewardKill(DamageableObjectEnemy& enemy, PlatformerCharacter2D& killer) {
-    if (!enemy.isSpawn) ShakePictureOf(killer);
+    if (!enemy.isSpawn) killer.Shake(kShake, kShakeTime);
     KillRewards::SetOffItems(enemy, killer);
     ShowSoundWord(enemy);
     const bool isRewarded = !enemy.isSpawn || HasTrait(enemy.damageInfo.source, Trait::RewardsAsSpawn);

@@ -277,14 +277,9 @@ void Firearm::PrepareShotOfSeries() {
         timeToFire += timeBetweenBursts;
     } else {
         ++bulletInSerie;
-        PauseWithinSeries();
+        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts; // an enemy's pauses are all as long
+        shootCountdown = kBetweenSeriesShots; // at least so long, however fast powers and items make the gun
     }
-}
-
-// A hero's gun soon fires the next shot of a series. An enemy's waits as long as between two series.
-void Firearm::PauseWithinSeries() {
-    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
-    shootCountdown = kBetweenSeriesShots; // at least so long, however fast powers and items make the gun
 }
 
 // The gun waits for another request, which begins a new series.
@@ -451,7 +446,7 @@ int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
 }
 
 bool Firearm::FiresOnBeat() const {
-    return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isPlayerWeapon && IsRhythmGame();
 }
 
 // In the rhythm mode every gun fires only once a beat. Each shot is then worth a moment of its usual fire.

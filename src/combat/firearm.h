@@ -206,7 +206,6 @@ private:
     void LetHeroFeelShot();
     bool HasEmptiedClip() const;
     void PrepareShotOfSeries();
-    void PauseWithinSeries();
     void EndSeries();
     void Rest();
     void RestoreFan();

@@ -25,7 +25,7 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
+constexpr float kShotShake = 1.2f;
 constexpr float kRumble = 0.4f;
 constexpr float kShellPushTime = 0.005f; // seconds for which a force throws out a shell
 constexpr float kShellSpin = 600;        // degrees a second
@@ -158,8 +158,8 @@ void Firearm::PlayerImpactEffect() const {
 void Firearm::ApplyShake() const {
     if (!player->isLocalPlayer) return;
     const bool hasOwnDuration = cameraShakeDuration >= 0;
-    const float duration = hasOwnDuration ? cameraShakeDuration : kShotShakeTime;
-    if (player->cameraShake) player->cameraShake->DoShake(cameraShake * kShotShake, duration);
+    const float duration = hasOwnDuration ? cameraShakeDuration : CameraShake::kUsualTime;
+    player->Shake(cameraShake * kShotShake, duration);
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 

@@ -5,6 +5,7 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "common/geometry.h"
 #include "core/game_master.h"
 #include "core/time_manager.h"
@@ -65,8 +66,7 @@ void PointPartOfStrike(SceneObject& part, float degreesUp, float side, Vec2 size
 // Lets the hero strike if his player wants it. Called in every frame.
 void PlayerWeaponController::StrikeIfWanted() {
     if (!meleeWeaponCollider || !owner->userControl) return; // before the first room
-    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (isRhythmMode)
+    if (IsRhythmGame())
         StrikeOnBeat();
     else
         StrikeOnPress();

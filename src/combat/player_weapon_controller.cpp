@@ -1,6 +1,7 @@
 #include "combat/player_weapon_controller.h"
 
 #include "combat/firearm.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
@@ -120,7 +121,8 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ReloadIfWanted(gun);
     UpdateSpread(); // by whether he has fired
     RememberTrigger(wantsToFire);
-    if (HasStoppedAiming()) blockAutoFireUntilReleased = false;
+    const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
+    if (hasStoppedAiming) blockAutoFireUntilReleased = false;
 }
 
 // Fires, unless the player doesn't want that or something keeps the hero from it.
@@ -156,10 +158,6 @@ void PlayerWeaponController::UpdateBlocks(bool wantsToFire) {
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     wasJustFireInput = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
-}
-
-bool PlayerWeaponController::HasStoppedAiming() const {
-    return !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
 }
 
 bool PlayerWeaponController::IsAimingWithStick() const {
@@ -274,8 +272,7 @@ void PlayerWeaponController::TurnArms(int steps) const {
 }
 
 void PlayerWeaponController::PullTrigger(Firearm& gun) {
-    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (isRhythmMode)
+    if (IsRhythmGame())
         ShootOnBeat(gun);
     else
         SpinUpAndShoot(gun);

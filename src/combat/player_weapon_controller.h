@@ -114,7 +114,6 @@ private:
     void FireOrRest(Firearm& gun, bool wantsToFire);
     void FireOrRaiseArms(Firearm& gun);
     void RememberTrigger(bool wantsToFire);
-    bool HasStoppedAiming() const;
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
     void ShowReload(float progress) const;

@@ -256,8 +256,7 @@ std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Re
     return text;
 }
 
-// Shows `origin` on a label with pictures of buttons in place of its tags, and again when the player changes device or
-// buttons.
+// Shows `origin` on a label with buttons in place of its tags, and again when the player changes device or buttons.
 void CommonTools::ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
                                    const Ref<PlatformerCharacter2D>& hero, bool isBrief) {
     Ref<ActionGlyphs> watch = label->GetComponent<ActionGlyphs>();

@@ -16,6 +16,11 @@ std::shared_ptr<Level> CurrentRoom() {
     return world ? world->currentLevel : nullptr;
 }
 
+bool IsInSecretRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && room->isSecretLevel;
+}
+
 bool IsInEpilogue() {
     return World::FindInstance()->worldIndex == kEpilogue;
 }
@@ -35,9 +40,19 @@ bool IsHardOrHarder() {
     return mode == GameData::GameMode::Hard || mode == GameData::GameMode::Harder;
 }
 
+bool IsRhythmGame() {
+    const Ref<GameData> data = GameData::FindInstance();
+    return data && data->gameMode == GameData::GameMode::RhythmBased;
+}
+
 static Ref<BuildVersion> Build() {
     const Ref<GameData> data = GameData::FindInstance();
     return data ? data->BuildVersion() : nullptr;
+}
+
+bool IsDevBuild() {
+    const Ref<BuildVersion> build = Build();
+    return build && build->isDevBuild;
 }
 
 bool IsForTrailers() {

@@ -14,10 +14,13 @@ constexpr int kMainBossPage = 3;                                   // the worldS
 // Shortcuts to the current state of the game. They are safe to call in a menu, where they may return none or false.
 Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
+bool IsInSecretRoom();
 bool IsInEpilogue();
 bool IsOnFirstPage();  // of the jungle, where players still learn
 bool IsSketchRoom();   // true when the room is drawn in pencil
 bool IsHardOrHarder(); // the mode of the run
+bool IsRhythmGame();   // the mode in which all go by the beat of the music
+bool IsDevBuild();     // true in the build for developers
 bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it
 bool IsTrailerBuild(); // true in the one without it
 bool IsPlayedOnline(); // true from hosting or joining on, even while no friend is here

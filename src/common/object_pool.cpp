@@ -132,8 +132,7 @@ Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& st
     return MakeInstance(pool, prefab);
 }
 
-// Takes a copy of the template from the pool, and shows it there as if it were new. `startIndex` receives the
-// template's slot.
+// Takes a copy from the pool, and shows it there as if it were new. `startIndex` receives the template's slot.
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
                                                      int& startIndex) {
     Ref<SceneObject> instance = getFromPool(prefab, startIndex);

@@ -15,8 +15,7 @@ void Collect(const Ref<SceneObject>& top, std::string_view name, bool containsNa
 }
 }
 
-// Returns the first object of that name below `top`, depth first. `activeOnly` skips what is inactive, with all below
-// it.
+// Returns the first object of that name below `top`, depth first. `activeOnly` skips inactive ones with all below them.
 Ref<SceneObject> CommonTools::FindInHierarchy(const Ref<SceneObject>& top, std::string_view name, bool containsName,
                                               bool activeOnly) {
     for (const Ref<SceneObject>& child : top->Children()) {

@@ -4,7 +4,6 @@
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
-#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 
@@ -60,12 +59,6 @@ void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
         LogError("PlayerPositionMessage received too short: ", packetSize);
-}
-
-bool IsDeveloperBuild() {
-    const Ref<GameData> data = GameData::FindInstance();
-    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
-    return build && build->isDevBuild;
 }
 
 // Some messages are only for clients, and some only for hosts.
@@ -300,7 +293,7 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
 // This game doesn't know the message. A developer reads which one it was, and after which known one it came. In a
 // player's game nothing is logged, and it is noted as the last one, like any other.
 void TorvexMultiplayer::NoteUnknown(MessageType type) {
-    if (!IsDeveloperBuild()) {
+    if (!IsDevBuild()) {
         lastProcessedMessage = type;
         return;
     }

@@ -611,8 +611,7 @@ bool Crosshair::MustJumpToWantedAim(Vec2 turned) const {
     const bool isOnOtherSide = padInput.x * turned.x < 0;
     if (!IsStickHeld()) return isOnOtherSide;
     const bool isStillFarOff = (padInput - turned).Length() > kFarOffAim;
-    const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased; // of the music
-    return isStillFarOff || mustMeetBeat;
+    return isStillFarOff || IsRhythmGame(); // there he must meet the beat
 }
 
 // Called while the hero runs and nobody aims. Slowly the aim becomes level, ahead of him; at once if it is behind him.

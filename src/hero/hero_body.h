@@ -50,6 +50,10 @@ public:
     Ref<InputPlayer> GetInputPlayer() const override { return controller; }
     bool UsesPad() const override { return usesPad; }
 
+    // These are for the player of a local hero; with another one nothing happens.
+    void Vibrate(float intensity, float duration = 0, float delay = 0) const;
+    void Shake(float intensity, float decayTime) const;
+
 protected:
     Ref<SceneObject> animParent; // the pivot for turning and scaling the figure
     Ref<SceneObject> figureFeet; // below it: where the figure stands
@@ -65,8 +69,5 @@ protected:
 
     void SetOnFigure(AnimatorName flag, bool value);    // body, upper body and second hand
     void SetOnUpperBody(AnimatorName flag, bool value); // upper body and second hand
-    // For the player of a local hero.
-    void Vibrate(float intensity, float duration = 0, float delay = 0) const;
-    void Shake(float intensity, float decayTime) const;
     Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 place, int& poolIdx) const;
 };

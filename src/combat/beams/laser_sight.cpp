@@ -93,8 +93,7 @@ void LaserSight::PlaceDot(Vec2 aim, float length) const {
         dot.SetPosition(Position() + Vec3(aim * length));
 }
 
-// Returns how far the line reaches: to the first thing that a shot would hit. Three rays side by side are as wide as
-// it.
+// Returns how far the line reaches: to what a shot would hit first. Three rays side by side are as wide as a shot.
 float LaserSight::LengthOfLine(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;

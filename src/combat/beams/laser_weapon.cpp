@@ -76,7 +76,8 @@ void LaserWeapon::InitShoot() {
 
 // After InitShoot the beam's animator shows a warning, and then lets it burn until its time is over.
 void LaserWeapon::Update() {
-    ReachToHeroOrWall();
+    const Ref<SceneObject> beam = beamCollider->Object();
+    CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"}); // to the first hero or wall
     const bool isHot = beamAnimator->IsIn("Idle");
     if (isHot) {
         beamCollider->SetEnabled(true); // the collider is what hurts
@@ -87,12 +88,6 @@ void LaserWeapon::Update() {
     const bool hasGoneOut = HasBurned() && IsBeamOff();
     if (hasGoneOut) CloseShot();
     UpdateSound();
-}
-
-void LaserWeapon::ReachToHeroOrWall() {
-    const Ref<SceneObject> beam = beamCollider->Object();
-    CalculateAndScaleBeamLength(/*beamTransform=*/beam, /*beamTransformToScale=*/beam, shootingDirection, range,
-                                {"Player"});
 }
 
 // Each shot is heard once, when its beam lights up.

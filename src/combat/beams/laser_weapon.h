@@ -47,7 +47,6 @@ protected:
     void ShowShooting(bool isShooting) const;
 
 private:
-    void ReachToHeroOrWall();
     void CloseShot();
     void UpdateSound();
 

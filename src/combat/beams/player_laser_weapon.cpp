@@ -76,7 +76,7 @@ void PlayerLaserWeapon::Disabled() {
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
-    if (!mayFire) ReleaseTrigger();
+    if (!mayFire) shoot = isAccelerating = false;
     Aim();
     FollowTrigger();
     if (IsShotOver()) EndShot();
@@ -84,11 +84,6 @@ void PlayerLaserWeapon::Update() {
     FadeGlow(Flicker());
     timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
     shootSoundTimer -= Time::Delta();
-}
-
-void PlayerLaserWeapon::ReleaseTrigger() {
-    shoot = false;
-    isAccelerating = false;
 }
 
 // Turns the gun, and its beams if they are seen, to where the hero aims.

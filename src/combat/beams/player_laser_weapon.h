@@ -37,7 +37,6 @@ private:
     };
 
     // The steps of a frame.
-    void ReleaseTrigger();
     void Aim();
     void FollowTrigger();
     void ReloadIfEmpty();

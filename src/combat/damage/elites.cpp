@@ -78,9 +78,8 @@ bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
 }
 
 void RaiseHealthOfElite(DamageableObjectBase& elite) {
-    const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     const int book = World::FindInstance()->worldIndex;
-    elite.Health = EliteHealth(elite.Health, elite.eliteHealthModifier, book, isRhythmBased);
+    elite.Health = EliteHealth(elite.Health, elite.eliteHealthModifier, book, IsRhythmGame());
 }
 
 // Some enemies have an aura of their own.

@@ -34,7 +34,6 @@ namespace {
 constexpr float kSkullSpeed = 21;    // units a second
 constexpr float kSkullWaits = 0.8f;  // seconds: long enough to get out of its way
 constexpr float kSkullDamage = 0.1f; // of the hero's full health
-constexpr bool kShowsAmount = true;  // of health that a hero gets
 
 constexpr std::pair<WeaponType, StatsNames> kQuestKills[] = {{WeaponType::SniperRifle, StatsNames::SniperRifleKills},
                                                              {WeaponType::Shotgun, StatsNames::ShotgunKills},
@@ -104,11 +103,11 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
 
     const bool isByGun = DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType);
     const float healthByGun = ItemValue(killer, Modifier::HealthRegeneration);
-    if (healthByGun > 0 && isByGun) session.AddHP(killer, int(healthByGun), kShowsAmount);
+    if (healthByGun > 0 && isByGun) session.AddHP(killer, int(healthByGun), /*showHealAmount=*/true);
 
     const float healthByCombo = ItemValue(killer, Modifier::HealthComboRegeneration);
     if (healthByCombo > 0 && enemy.comboSystem)
-        session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
+        session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), /*showHealAmount=*/true);
 }
 
 // Returns true for the death of a boss. Of a pair it is only that of the one who falls last.
@@ -151,7 +150,7 @@ void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
 void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
-    if (!CurrentRoom()->isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
+    if (!IsInSecretRoom()) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
     const int killsInRun = SessionData::FindInstance()->heroStats[StatsNames::MeleeKills];
     for (const GameData::AchievementName name : kMeleeAchievements)
         GameData::FindInstance()->MeetAchievement(name, killsInRun);

@@ -108,8 +108,7 @@ public:
     bool IsHeros() const; // true for a hero's shot or grenade, or that of a turret or drone
     // Destroys `met` if it is a projectile that can be shot down.
     static void ShootDown(const Collider& met);
-    // Throws debris off the wall at `place`, which was struck along `way`. The wall may be `reach` - 1 units further
-    // on.
+    // Throws debris from `place` off the wall that was struck along `way`, which may be `reach` - 1 units further on.
     static void CreateDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 way, float reach);
     // Throws debris from `place`. Each piece gets `velocity` plus a random part, which `scatter` scales.
     static void ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter = 1);

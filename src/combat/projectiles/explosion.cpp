@@ -85,20 +85,17 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. The first time it is as its template, and Start follows.
+// Called whenever the object is switched on. The first time it is as its template, and Start follows. From then on it
+// forgets the blast before, but a grenade that was only put away stays as it is.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
     const Ref<Ammo> projectile = GetComponent<Ammo>();
     const bool fliesOn = projectile && projectile->isLockedOnLevel; // the heroes are back in the room in which it flew
     const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
-    if (!isFirstTime && !fliesOn) BeginNextUse(isFromPool);
-}
-
-// Forgets the blast before, except in a grenade that was only put away. What explodes at once does so in Update.
-void Explosion::BeginNextUse(bool isFromPool) {
+    if (isFirstTime || fliesOn) return;
     if (hasGoneOff_ || isFromPool) Reset();
-    isDue_ = destroyOnEnable;
+    isDue_ = destroyOnEnable; // what explodes at once does so in Update
 }
 
 // Goes back to the template's values.
@@ -233,11 +230,10 @@ void Explosion::Shake() const {
     const float strength = cameraShake == -1 ? kShake : cameraShake;
     const float seconds = cameraShakeDuration == -1 ? CameraShake::kUsualTime : cameraShakeDuration;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!hero->isLocalPlayer) continue;
         const float shake = FeltBy(*hero, Position(), kShakeSteepness);
         const float rumble = FeltBy(*hero, Position(), kRumbleSteepness);
-        if (hero->cameraShake && shake > 0) hero->cameraShake->DoShake(strength * shake, seconds);
-        if (hero->vibrationsManager) hero->vibrationsManager->Vibrate(strength * rumble * kRumble, kRumbleTime);
+        if (shake > 0) hero->Shake(strength * shake, seconds);
+        hero->Vibrate(strength * rumble * kRumble, kRumbleTime);
     }
 }
 

@@ -111,7 +111,6 @@ private:
     void GoOff();
     void Explode();
     void PrepareBlast();
-    void BeginNextUse(bool isFromPool);
     void Reset();
 
     // The steps that deal damage, in explosion_harm.cpp.
@@ -125,7 +124,6 @@ private:
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     bool TakesHold(float percent, Modifier potion) const;
     float DamageAt(float closeness) const;
-    float DamageTo(const Ref<DamageableObjectEnemy>& enemy, float closeness) const;
     float DamageToHeroAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;

@@ -190,12 +190,14 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Hurts an enemy, the more the closer he is. Whom the projectile has hit counts as in the middle of the blast.
+// Hurts an enemy, the more the closer he is. Whom the projectile has hit counts as in the middle of the blast, and
+// takes double damage if that was at a weak spot.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
-    const float closeness = enemy == directlyHitEnemy ? 1 : BlastCloseness(way.Length(), radius);
+    const bool isHitByProjectile = enemy == directlyHitEnemy;
+    const float closeness = isHitByProjectile ? 1 : BlastCloseness(way.Length(), radius);
     const bool isInTheMiddle = closeness >= 1;
-    const float harm = DamageTo(enemy, closeness);
+    const float harm = DamageAt(closeness) * (isHitByProjectile && doubleDamage ? 2.f : 1.f);
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
     if (isDeadly) MarkWithElements(*enemy, *this);
 
@@ -203,12 +205,6 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush); // only for those who fly
     enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, /*pushForceModifier=*/0);
-}
-
-// A projectile that hits a weak spot and then explodes does double damage there.
-float Explosion::DamageTo(const Ref<DamageableObjectEnemy>& enemy, float closeness) const {
-    const bool isAtWeakSpot = enemy == directlyHitEnemy && doubleDamage;
-    return DamageAt(closeness) * (isAtWeakSpot ? 2.f : 1.f);
 }
 
 // Hurts a hero, also with his own blast. Whom the projectile itself has hit counts as in the middle of it.

@@ -73,15 +73,10 @@ void SpawnMultipleShrapnelsInTime::CreateShrapnelBullets() {
 // Throws all fans that have fallen due since the last frame. After the last one the spawner disappears.
 void SpawnMultipleShrapnelsInTime::Update() {
     lifeTime += Time::Delta();
-    while (IsNextFanDue()) CreateShrapnelBullets();
+    while (invokedSeries < numberOfShrapnelSeries && lifeTime >= timeBetweenSpawns * float(invokedSeries))
+        CreateShrapnelBullets(); // counts itself in `invokedSeries`
     const bool wasLastFan = invokedSeries >= numberOfShrapnelSeries;
     if (wasLastFan) Destroy(Object());
-}
-
-// `invokedSeries` is how many have been thrown.
-bool SpawnMultipleShrapnelsInTime::IsNextFanDue() const {
-    const bool isThereAnother = invokedSeries < numberOfShrapnelSeries;
-    return isThereAnother && lifeTime >= timeBetweenSpawns * float(invokedSeries);
 }
 
 // The series doesn't go on when the heroes come back into the room.

@@ -36,8 +36,6 @@ public:
     void Disabled() override;
 
 private:
-    bool IsNextFanDue() const;
-
     ShrapnelFan fan;
     int numberOfShrapnelSeries = 0, invokedSeries = 0;
     float timeBetweenSpawns = 0, lifeTime = 0; // seconds

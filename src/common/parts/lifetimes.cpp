@@ -1,8 +1,7 @@
 #include "common/parts/lifetimes.h"
 
+#include "common/current.h"
 #include "common/types/damage_callbacks.h"
-#include "core/profile/game_data.h"
-#include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/random.h"
@@ -64,16 +63,10 @@ void DestroyOnAnimationEnd::Update() {
     if (isLastAnimation && !isStillPlaying) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
-static bool IsForDevelopers() {
-    const Ref<GameData> profile = GameData::FindInstance();
-    const Ref<BuildVersion> build = profile ? profile->BuildVersion() : nullptr;
-    return build && build->isDevBuild;
-}
-
 // Switches the object off when its sound is over, so that the pool can use it for the next one.
 void DestroyAfterEventSoundPlayed::Update() {
     if (eventEmitter->IsPlaying()) return;
-    const bool mustStayVisible = IsForDevelopers() && eventEmitter->timePlaying <= 1; // a second, to see which it was
+    const bool mustStayVisible = IsDevBuild() && eventEmitter->timePlaying <= 1; // a second, to see which it was
     if (!mustStayVisible) Object().SetActive(false);
 }
 

@@ -6,17 +6,12 @@
 namespace {
 using enum DamageSource;
 
-// One kind, or several that stand together in the enum, as most families do.
+// One kind, or all from the first to the last in the enum. New kinds are added at its end, so that none gets between.
 struct Range {
     DamageSource first, last;
     constexpr Range(DamageSource only) : first(only), last(only) {}
     constexpr Range(DamageSource from, DamageSource to) : first(from), last(to) {}
 };
-
-// All kinds from the first to the last, as the enum lists them. New kinds are added at its end, so none gets between.
-constexpr Range FromTo(DamageSource first, DamageSource last) {
-    return {first, last};
-}
 
 bool IsIn(DamageSource source, std::initializer_list<Range> ranges) {
     return std::any_of(ranges.begin(), ranges.end(), [&](Range r) { return r.first <= source && source <= r.last; });
@@ -28,10 +23,10 @@ constexpr DamageSource kMainBosses[3][3] = {{W01BossMain01, W01BossMain02, W01Bo
 }
 
 bool DamageInfo::IsWallTurret(DamageSource source) {
-    return IsIn(source, {FromTo(W02WallTurret, W02RocketWallTurretMoving)});
+    return IsIn(source, {Range(W02WallTurret, W02RocketWallTurretMoving)});
 }
 bool DamageInfo::IsMovingTurret(DamageSource source) {
-    return IsIn(source, {FromTo(W02WallTurretMoving, W02RocketWallTurretMoving)});
+    return IsIn(source, {Range(W02WallTurretMoving, W02RocketWallTurretMoving)});
 }
 bool DamageInfo::IsMachine(DamageSource source) {
     return IsWallTurret(source) || source == W02Tank || source == W02SpiderBot;
@@ -40,23 +35,22 @@ bool DamageInfo::IsBossSource(DamageSource source) {
     return IsMiniBossSource(source) || GetMainBossNumber(source) > 0 || source == W04FinalBoss;
 }
 bool DamageInfo::IsMiniBossSource(DamageSource source) {
-    return IsIn(source,
-                {FromTo(BossSpider01, BossShamanRed), FromTo(W02BossHeli01, W02TankBoss02),
-                 FromTo(W03DroneBoss01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
-                 FromTo(W03MutantAlienBoss, W03DuoLaserBoss), FromTo(W04DemonBoss, W04VikingBoss), W01BossNest});
+    return IsIn(source, {Range(BossSpider01, BossShamanRed), Range(W02BossHeli01, W02TankBoss02),
+                         Range(W03DroneBoss01, W03DroneBoss02), Range(W03UFO, W03JetpackerBoss),
+                         Range(W03MutantAlienBoss, W03DuoLaserBoss), Range(W04DemonBoss, W04VikingBoss), W01BossNest});
 }
 int DamageInfo::BookOfBoss(DamageSource boss) {
     return IsW04Boss(boss) ? 3 : IsW03Boss(boss) ? 2 : IsW02Boss(boss) ? 1 : 0;
 }
 bool DamageInfo::IsW02Boss(DamageSource source) {
-    return IsIn(source, {FromTo(W02BossHeli01, W02BossMain03)});
+    return IsIn(source, {Range(W02BossHeli01, W02BossMain03)});
 }
 bool DamageInfo::IsW03Boss(DamageSource source) {
-    return IsIn(source, {FromTo(W03BossMain01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
-                         FromTo(W03MutantAlienBoss, W03DuoLaserBoss), W03BossMain02, W03BossMain03});
+    return IsIn(source, {Range(W03BossMain01, W03DroneBoss02), Range(W03UFO, W03JetpackerBoss),
+                         Range(W03MutantAlienBoss, W03DuoLaserBoss), W03BossMain02, W03BossMain03});
 }
 bool DamageInfo::IsW04Boss(DamageSource source) {
-    return IsIn(source, {FromTo(W04DemonBoss, W04VikingBoss), W04FinalBoss});
+    return IsIn(source, {Range(W04DemonBoss, W04VikingBoss), W04FinalBoss});
 }
 bool DamageInfo::IsTrap(DamageSource source) {
     return IsIn(source, {FireTrap, W02FireTrap, W02AcidTrap, W03Laser, W03BeamTrap, W04FireTrap, W04IceTrap, FireTrap02,
@@ -69,20 +63,20 @@ bool DamageInfo::IsPassiveObject(DamageSource source) {
     return IsIn(source, {W02ExplosiveBarrel, W02GrenadeBox, W02ExplosiveBarrelAcid, PassiveBarrier});
 }
 bool DamageInfo::IsEnemyTeleportable(DamageSource source) {
-    return IsIn(source, {FromTo(W03Alien01, W03AlienPsionic)});
+    return IsIn(source, {Range(W03Alien01, W03AlienPsionic)});
 }
 bool DamageInfo::IsBasicEnemy(DamageSource source) {
     return IsIn(source, {Skeleton01, W02Soldier01, W03Alien01, W04Demon01});
 }
 bool DamageInfo::IsSundewMeleeOrGreen(DamageSource source) {
-    return IsIn(source, {Sundew01, FromTo(Sundew03, SundewGreen)});
+    return IsIn(source, {Sundew01, Range(Sundew03, SundewGreen)});
 }
 bool DamageInfo::IsW01Wasp(DamageSource source) {
-    return IsIn(source, {FromTo(Wasp01, WaspElite)});
+    return IsIn(source, {Range(Wasp01, WaspElite)});
 }
 bool DamageInfo::IsNormalEnemy(DamageSource source) {
     return (!EnemyTemplateOf(source).empty() && !IsPassiveObject(source)) ||
-           IsIn(source, {FromTo(W03SpiderAll, W03SpiderSolo), W00PackageMonster, W00ChaosMonster});
+           IsIn(source, {Range(W03SpiderAll, W03SpiderSolo), W00PackageMonster, W00ChaosMonster});
 }
 
 bool DamageInfo::IsPlayerFirearm(WeaponType weapon) {

@@ -47,8 +47,7 @@ void StyleCrosshair(Crosshair& crosshair, int type, float size, Color color) {
 }
 
 bool IsRhythmRun() {
-    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    return isRhythmMode && !CommonElementsLoader::isMainMenu;
+    return IsRhythmGame() && !CommonElementsLoader::isMainMenu;
 }
 
 // Returns false in the menu, and in rooms that are drawn in pencil, such as all of the epilogue.

@@ -147,11 +147,6 @@ void HeroHealth::LoseComboChallenge() {
     comboSystem->ResetCombo(); // which also ends the challenge
 }
 
-bool HeroHealth::IsInSecretRoom() {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    return room && room->isSecretLevel;
-}
-
 // Returns whether a hit by this attacker changes nothing for the hero.
 bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
     if (isDead || !Object().IsActive()) return true;

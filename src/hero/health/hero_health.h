@@ -71,7 +71,6 @@ protected:
 private:
     // The steps of a hit.
     struct Hit;
-    static bool IsInSecretRoom();
     bool IsBeyondHarm(DamageSource attacker) const;
     bool TryToEscape(bool isChaosDamage);
     bool IsSafeForNow() const;

@@ -1,5 +1,6 @@
 #include "hero/loadout/rhythm_item.h"
 
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 
@@ -7,8 +8,7 @@
 // online, the choice counts, and there is none.
 Ref<SceneObject> RhythmItem(GameData::PlayerCustomizableType slot) {
     const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (!isRhythm || isOnline) return {};
+    if (!IsRhythmGame() || isOnline) return {};
     using enum GameData::PlayerCustomizableType;
     if (slot == Weapon) return PrefabReference::GetPrefab("Carbine");
     if (slot == Melee) return PrefabReference::GetPrefab("Machete");

@@ -133,8 +133,7 @@ void EndAsReward(Package& box) {
 }
 
 bool Package::HoldsSecretReward() const {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    return room && room->isSecretLevel && !challengeRewardPackage;
+    return IsInSecretRoom() && !challengeRewardPackage;
 }
 
 bool Package::EndsSecretRoom() const {
@@ -369,7 +368,7 @@ void Package::FindRandomBonus() const {
 
 void Package::IncrementPortalStats() {
     HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
-    if (!CurrentRoom()->isSecretLevel) ++GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened];
+    if (!IsInSecretRoom()) ++GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened];
 }
 
 // Gives the hero the bonus that belongs to a roll from 0 to 99. The lowest rolls bring none.

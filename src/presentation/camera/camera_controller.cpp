@@ -65,9 +65,7 @@ Ref<BoxCollider> BordersOfRoom() {
 
 // Returns how large the picture of the light is, compared to the window.
 float ScaleOfLightTexture() {
-    const Ref<GameData> data = GameData::FindInstance();
-    const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
-    return GameOptions::renderingScaling / (isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller);
+    return GameOptions::renderingScaling / (IsRhythmGame() ? kLightSmallerInRhythmGame : kLightSmaller);
 }
 
 void CopyOnce(Asset<Material>& copy, const Asset<Material>& original) {

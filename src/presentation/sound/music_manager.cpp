@@ -89,10 +89,6 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
     if (emitter.IsPlaying()) emitter.EventInstance()->volume = volume;
 }
 
-bool IsRhythmGame() {
-    return GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-}
-
 bool IsDemoRunning() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
     return demo && demo->Object().IsActive();

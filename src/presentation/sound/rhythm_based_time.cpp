@@ -1,6 +1,7 @@
 #include "presentation/sound/rhythm_based_time.h"
 
 #include "combat/combo_system.h"
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
@@ -60,12 +61,11 @@ void RhythmBasedTime::Start() {
 
 // While this mode is played, speed and grid go with the beat of the music, and the effects with its volume.
 void RhythmBasedTime::Update() {
-    const Ref<GameData> data = GameData::FindInstance();
-    const bool isOn = data && data->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
+    const bool isOn = IsRhythmGame() && !CommonElementsLoader::isMainMenu;
     if (isOn != wasRhythmBased_) SwitchMode(isOn);
     if (!isOn) return;
 
-    KeepEffectsBelowMusic(/*isHeard=*/data->hasFocus); // a game in the background is silent
+    KeepEffectsBelowMusic(/*isHeard=*/GameData::FindInstance()->hasFocus); // a game in the background is silent
     FollowBeat(*GameMaster::gm->musicManager->GetActiveMusicEmitter());
 }
 

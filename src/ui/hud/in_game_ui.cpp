@@ -122,11 +122,6 @@ bool IsForPictures() {
     return build->isTrailerWithUIBuild || areButtonsHidden;
 }
 
-bool IsInSecretRoom() {
-    const std::shared_ptr<Level>& room = World::FindInstance()->currentLevel;
-    return room && room->isSecretLevel;
-}
-
 // These rooms are drawn in pencil.
 bool IsInPencilRoom() {
     return IsInSecretRoom() || IsInEpilogue();

@@ -178,8 +178,7 @@ bool IsFirstPageOfRun(const World& world) {
 
 // Whoever has brought blueprints home meets their unlocker as the next run begins.
 NPCType WhoBeginsRun() {
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    return GameData::HasBlueprintDelivered() && !isRhythm ? NPCType::InkmasterUnlocker : NPCType::None;
+    return GameData::HasBlueprintDelivered() && !IsRhythmGame() ? NPCType::InkmasterUnlocker : NPCType::None;
 }
 
 // Returns who waits with a challenge in a page's start room, with equal chances. The General comes on a book's first

@@ -159,9 +159,8 @@ void CompleteChallengeWithoutRoom() {
 // The first page, the rhythm mode and a friend's device have no sketch traps.
 bool HasSketchTraps(const World& page) {
     const bool isFirstPage = page.worldSubIndex == 0;
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
-    return !isFirstPage && !isRhythm && !isClient;
+    return !isFirstPage && !IsRhythmGame() && !isClient;
 }
 
 void LogAdded(std::string_view role, const Level& room) {

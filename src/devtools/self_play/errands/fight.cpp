@@ -239,8 +239,7 @@ class Fight : public Errand {
         bot.controls.AimAt(eye, MeetingPoint(*bot.hero));
         const float range = target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom;
         if (isHidden_ || distance > range) return;
-        if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
-            return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
+        if (IsRhythmGame()) return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
         if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
         bot.controls.PressAnew("Fire1");
