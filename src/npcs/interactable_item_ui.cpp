@@ -385,7 +385,7 @@ void InteractableItemUI::ReturnToPlay() {
     Renderer::SkipFirstPicture(); // or the room would flash up before another window or the turning page
     const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
     const bool isBookEnding = endOfBook && endOfBook->Object().IsActive();
-    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(/*general=*/true);
+    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(/*active=*/true);
     ComboSystem::RefreshCombos(); // none has run out meanwhile
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         IgnoreHeldButtons(*hero);
