@@ -64,10 +64,6 @@ bool IsFriendWaitingForRun() {
     return TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
 }
 
-void SelectNothing() {
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
-}
-
 void HideHudButVitals() {
     GameplayTools::InGameUI(/*general=*/false, /*health=*/true, /*ink=*/true);
 }
@@ -178,7 +174,7 @@ void InteractableItemUI::SelectFirstButton() {
     if (IsOurs())
         StartRoutine(highlightButtonNextFrame());
     else
-        SelectNothing();
+        EventSystem::SelectNothing();
 }
 
 // The page's end opens the rewards that are left, and some windows lead to another. Else a hero has pressed the use
@@ -353,7 +349,7 @@ std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int cou
 void InteractableItemUI::ExitUI() {
     if (isClosing) return;
     isClosing = true;
-    SelectNothing();
+    EventSystem::SelectNothing();
     TellPeer(kCloseAction);
     StartRoutine(ExitUIAction());
 }

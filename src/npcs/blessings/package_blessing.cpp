@@ -60,7 +60,7 @@ void PackageBlessing::Leave() {
 void PackageBlessing::ConsumePackage() {
     if (!consume) return;
     consume = false;
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    EventSystem::SelectNothing();
     VanishLeavingRoomEmpty();
 }
 COMPONENT(PackageBlessing)

@@ -352,8 +352,7 @@ void DeskPanel::UpdateActivePage() {
 void DeskPanel::UpdateDeskInUse() {
     TurnPageWithStick();
     // Submit belongs to the page, not to whatever the mouse has passed over.
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (events && GameMaster::GetButton("Submit")) events->Select({});
+    if (GameMaster::GetButton("Submit")) EventSystem::SelectNothing();
     mainMenu->DisplayScore();
     ShowPrompts();
     KeepPuppetsUpToDate();
