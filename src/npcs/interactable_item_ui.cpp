@@ -54,9 +54,9 @@ bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
-bool HasFriendLeft(size_t friendsIndex) {
+bool HasSecondHeroLeft() {
     const SessionData& session = *SessionData::FindInstance();
-    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(friendsIndex)->IsConnected());
+    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.back()->IsConnected());
 }
 
 // No message goes out until a friend who joins has got the run.
@@ -284,7 +284,7 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
 
 // Called in each frame. When the second hero has left, a window that needs him goes on for the one who stays.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
-    if (NeedsSecondHero() && HasFriendLeft(kSecondHero)) SwapPlayer();
+    if (NeedsSecondHero() && HasSecondHeroLeft()) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
