@@ -12,10 +12,10 @@
 #include "core/run/end_world_panel.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
-#include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/combo_challenge_wave_system.h"
+#include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/hud/main_boss_ui.h"
 #include "ui/panels/main_panel.h"
@@ -89,7 +89,7 @@ bool IsPageScreenShown() {
 // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. And a page
 // that still uncovers the room would end the pause too early, or not at all if the client is lost meanwhile.
 bool IsRoomCovered() {
-    return IsPageScreenShown() || UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+    return IsPageScreenShown() || GameplayTools::IsFadeRunning();
 }
 
 // Returns whether the game stands still for something else than the wait for the client itself.

@@ -283,11 +283,6 @@ void InteractableItem::Update() {
 
     AnimateForVisitor(isSeen);
     ShowOrHideBubble();
-    UseWhenAsked();
-}
-
-// Uses the item when a hero presses the button, unless he means the secret entrance beside it.
-void InteractableItem::UseWhenAsked() {
     const bool isAskedFor = CanOpenInteractableItem(); // by `player`, who has just been set
     if (isAskedFor && !IsAskingForSecretRoom(*player)) Use();
 }

@@ -147,7 +147,6 @@ protected:
 private:
     void KeepOutOfSight(SceneObject& ware) const;
     void DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const;
-    void DropInkOfBox(SpawnCollectiblesOnDestroy& drops, int ink);
     void RollTraps();
     void RollTrap(int chance);
     void FadePopUp(float alpha, float seconds) const;
@@ -159,7 +158,6 @@ private:
     void PlayWayOut() const;
     void LetHeroesGo();
     Hero LetHeroesPressUse() const;
-    void UseWhenAsked();
     void OpenWindow();
     void AskHostToOpen();
     void NoteUsedUp(bool leavesRoomEmpty);

@@ -54,18 +54,14 @@ bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
-bool HasFriendLeft(size_t friendsIndex) {
+bool HasSecondHeroLeft() {
     const SessionData& session = *SessionData::FindInstance();
-    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(friendsIndex)->IsConnected());
+    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.back()->IsConnected());
 }
 
 // No message goes out until a friend who joins has got the run.
 bool IsFriendWaitingForRun() {
     return TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-}
-
-void SelectNothing() {
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
 }
 
 void HideHudButVitals() {
@@ -178,7 +174,7 @@ void InteractableItemUI::SelectFirstButton() {
     if (IsOurs())
         StartRoutine(highlightButtonNextFrame());
     else
-        SelectNothing();
+        EventSystem::SelectNothing();
 }
 
 // The page's end opens the rewards that are left, and some windows lead to another. Else a hero has pressed the use
@@ -288,7 +284,7 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
 
 // Called in each frame. When the second hero has left, a window that needs him goes on for the one who stays.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
-    if (NeedsSecondHero() && HasFriendLeft(kSecondHero)) SwapPlayer();
+    if (NeedsSecondHero() && HasSecondHeroLeft()) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
@@ -353,7 +349,7 @@ std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int cou
 void InteractableItemUI::ExitUI() {
     if (isClosing) return;
     isClosing = true;
-    SelectNothing();
+    EventSystem::SelectNothing();
     TellPeer(kCloseAction);
     StartRoutine(ExitUIAction());
 }
@@ -385,7 +381,7 @@ void InteractableItemUI::ReturnToPlay() {
     Renderer::SkipFirstPicture(); // or the room would flash up before another window or the turning page
     const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
     const bool isBookEnding = endOfBook && endOfBook->Object().IsActive();
-    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(/*general=*/true);
+    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(/*active=*/true);
     ComboSystem::RefreshCombos(); // none has run out meanwhile
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         IgnoreHeldButtons(*hero);

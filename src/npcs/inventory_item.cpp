@@ -14,7 +14,6 @@
 
 namespace {
 using Type = ItemInfo::ItemType;
-constexpr std::string_view kBackOfHelmet = "Hat_Back";
 
 // The hero has the item's power instead of his own. One that works just now ends.
 void ReplacePower(PlatformerCharacter2D& hero, const SuperPowerParameters& parameters) {
@@ -29,11 +28,6 @@ void ShowBladesOnBack(const PlatformerCharacter2D& hero) {
     const auto& guns = hero.playerWeaponController->firearms;
     const bool holdsInOneHand = !guns.empty() && guns[0] && guns[0]->handHolding == Firearm::kOneHand;
     for (const Ref<SceneObject>& blade : hero.meleeWeaponsOnBack) blade->SetActive(!holdsInOneHand);
-}
-
-// The last helmet may have had a back, which stays on the figure if the new one has none.
-void RemoveBackOfHelmet(PlatformerCharacter2D& hero) {
-    for (const Ref<SpriteRenderer>& back : hero.GetSpritesToSwapByName(kBackOfHelmet, Type::Helmet)) back->sprite = {};
 }
 
 // Returns how it sounds when armour is put on. Each kind is made in three weights, which are numbered in the items'
@@ -106,8 +100,10 @@ void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemTyp
 // Takes from the hero's head what would show beside the helmet: the back of the last one, the headgear that the player
 // chose, and under some helmets the hair.
 void InventoryItem::MakeRoomForHelmet(PlatformerCharacter2D& player) const {
-    const bool hasOwnBack = std::ranges::count(toSwapSprites, kBackOfHelmet, &ToSwapSprite::name) > 0;
-    if (!hasOwnBack) RemoveBackOfHelmet(player);
+    constexpr std::string_view kBack = "Hat_Back";
+    const bool hasOwnBack = std::ranges::count(toSwapSprites, kBack, &ToSwapSprite::name) > 0;
+    if (!hasOwnBack)
+        for (const Ref<SpriteRenderer>& back : player.GetSpritesToSwapByName(kBack, Type::Helmet)) back->sprite = {};
 
     const Ref<SceneObject> figure = player.genderRootTransform;
     if (!figure) return;

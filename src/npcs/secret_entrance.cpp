@@ -212,10 +212,10 @@ void SecretEntrance::DiscoverSecretEntrance() {
 
 // Writes the bubble, with its lines spaced for what it says now.
 void SecretEntrance::RefreshLocalizedText() {
+    InteractableItem::RefreshLocalizedText(); // first, because it also finds a `player`, by whom IsOpen may decide
     if (!canvasPopUp) return;
     canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(IsOpen());
     bubbleAsksForCombo_ = !IsOpen(); // if so, KeepOpen has it written anew
-    InteractableItem::RefreshLocalizedText();
 }
 
 // The bubble asks for the combo until the entrance is open, and then says how to enter.

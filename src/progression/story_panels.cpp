@@ -138,7 +138,7 @@ public:
     OPERATIONS(ButtonYes, ButtonNo, Close)
 
     void Enabled() override {
-        if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
+        EventSystem::SelectNothing();
         GiveDeskInput(false);
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.DeactivateAllButtons();

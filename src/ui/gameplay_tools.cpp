@@ -83,10 +83,6 @@ Ref<SceneObject> FadeOverlay() {
     return UIRoot::Get()->GUIFade->Object().Parent();
 }
 
-bool IsFadeRunning() {
-    return FadeOverlay()->IsActiveSelf();
-}
-
 // The animation that covers the screen, and uncovers it when it is told to. One that hangs counts as done after
 // kLongestFade, so that the player gets his game back.
 class FadeAnimation {
@@ -109,7 +105,7 @@ private:
 // Waits for the end of another fade, then begins this one.
 Routine FadeWhenFree(std::function<void()> action) {
     constexpr Color kBlack{0, 0, 0, 1};
-    while (IsFadeRunning()) co_await NextFrame();
+    while (GameplayTools::IsFadeRunning()) co_await NextFrame();
     SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, kBlack));
 }
 
@@ -137,6 +133,10 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink); // with the panel around it
     hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
+}
+
+bool GameplayTools::IsFadeRunning() {
+    return FadeOverlay()->IsActiveSelf();
 }
 
 // Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs,

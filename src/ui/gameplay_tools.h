@@ -10,6 +10,7 @@ inline void InGameUI(bool active) {
     InGameUI(active, active, active);
 }
 
+bool IsFadeRunning(); // one of those below
 // Fades the screen to a colour, calls `action`, and fades back. Input is blocked meanwhile. Does nothing while another
 // fade runs. Start it on an object that outlives the action.
 Routine FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor);

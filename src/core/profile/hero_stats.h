@@ -18,6 +18,7 @@ public:
     void ExpectWhole() const; // throws when a record has left the lists with other lengths
     int& operator[](StatsNames name) { return statsValues.at(Index(name)); }
     int operator[](StatsNames name) const { return statsValues.at(Index(name)); }
+    int WinsOver(DamageSource enemy) const { return Index(enemy) < winCount.size() ? winCount[Index(enemy)] : 0; }
     int GetEnemiesKilles() const { return (*this)[StatsNames::EnemiesKilled]; }
     int GetInkCollected() const { return (*this)[StatsNames::InkCollected]; }
     int GetMaxCombo() const { return (*this)[StatsNames::MaxCombo]; }

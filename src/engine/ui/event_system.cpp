@@ -99,6 +99,10 @@ bool EventSystem::IsNothingSelected() {
     return events && !events->Selected();
 }
 
+void EventSystem::SelectNothing() {
+    if (const Ref<EventSystem> events = Current()) events->Select(nullptr);
+}
+
 void EventSystem::LetSteer(std::vector<int> players) {
     if (const Ref<EventSystem> events = Current()) events->players = std::move(players);
 }

@@ -14,6 +14,7 @@ public:
 
     static Ref<EventSystem> Current();
     static bool IsNothingSelected(); // false without an event system, too
+    static void SelectNothing();
     static void LetSteer(std::vector<int> players);
     static void LetBothSteer() { LetSteer({0, 1}); }
 

@@ -60,7 +60,7 @@ void PackageBlessing::Leave() {
 void PackageBlessing::ConsumePackage() {
     if (!consume) return;
     consume = false;
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    EventSystem::SelectNothing();
     VanishLeavingRoomEmpty();
 }
 COMPONENT(PackageBlessing)
@@ -98,17 +98,12 @@ void PackageBlessingChoice::OpenPackage() {
 // Returns all fields of this giver as text, for the other device. That only reads the offers, from `blessingJson`, so
 // the field is brought up to date first.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
-    blessingJson = ListOffers();
+    blessingJson.clear();
+    for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';
     return ::ToJson(*this);
 }
 
-std::string PackageBlessingChoice::ListOffers() const {
-    std::string list;
-    for (const BlessingProperty& offer : chosenPropertiesList) list += ::ToJson(offer) + '|';
-    return list;
-}
-
-// Reads which blessings the other device has drawn, from its ListOffers. Their values are this device's own.
+// Reads which blessings the other device has drawn, from its `blessingJson`. Their values are this device's own.
 std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ReadOffers(std::string_view list) const {
     std::vector<BlessingProperty> offers;
     for (const std::string& piece : CommonTools::Split(list, '|')) {

@@ -64,6 +64,5 @@ protected:
 private:
     std::vector<BlessingProperty> BlessingsNobodyHas() const;
     void ListPrices(const std::vector<BlessingProperty>& offers);
-    std::string ListOffers() const;
     std::vector<BlessingProperty> ReadOffers(std::string_view list) const;
 };

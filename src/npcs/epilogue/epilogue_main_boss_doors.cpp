@@ -10,7 +10,6 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
 #include "ui/gameplay_tools.h"
-#include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
@@ -27,11 +26,6 @@ bool AreGuardsBeaten() {
 void ShowLamp(bool isBossBeaten, SceneObject& killedLight, SceneObject& aliveLight) {
     killedLight.SetActive(isBossBeaten);
     aliveLight.SetActive(!isBossBeaten);
-}
-
-// The screen turns white while the heroes go from one room to another.
-bool AreHeroesLeaving() {
-    return UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
 }
 }
 
@@ -73,8 +67,8 @@ void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
 // ask before the doors are open, and again while the heroes are leaving.
 void EpilogueMainBossDoors::OpenPackage() {
     if (TorvexMultiplayer::IsClient()) return GoToLastBoss(); // the host has said so
-    const bool canGo = opened && !AreHeroesLeaving();
-    if (!canGo) return;
+    const bool areHeroesLeaving = GameplayTools::IsFadeRunning();
+    if (!opened || areHeroesLeaving) return;
     GoToLastBoss();
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }

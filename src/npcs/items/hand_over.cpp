@@ -354,13 +354,8 @@ void InteractableItem::AbsorbDropInk(int ink, const std::string& itemName) {
     drops.killerPlatformerCharacter2D = player;                                    // to whom the drops fly
     if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
     DropHealthForAbsorbing(drops);
-    DropInkOfBox(drops, ink);
-}
-
-// Drops ink in the way in which a destroyed box does, of which `packageValue` says how much it holds.
-void InteractableItem::DropInkOfBox(SpawnCollectiblesOnDestroy& drops, int ink) {
-    packageValue = ink;
-    drops.OnDestroyCustom();
+    packageValue = ink;      // `drops` looks here how much it is
+    drops.OnDestroyCustom(); // as if the box had been destroyed
 }
 
 void InteractableItem::DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const {

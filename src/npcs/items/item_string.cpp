@@ -216,11 +216,6 @@ std::vector<Item> GunsAndWornItems(const PlatformerCharacter2D& hero, const Inve
         if (worn) items.push_back(worn->Object());
     return items;
 }
-
-// Of his two guns, the hero holds the same one as when his run was stored.
-void HoldStoredGun(PlayerWeaponController& hands) {
-    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
-}
 }
 
 // Returns an item as text: its type, whose name is handed in, and then its values with tags around them. Where the hero
@@ -308,14 +303,16 @@ std::string Inventory::ActualItemsToJson() const {
     return text;
 }
 
-// Gives the hero all items of a stored inventory, each in place of what he has of its type.
+// Gives the hero all items of a stored inventory, each in place of what he has of its type. Of his two guns, he holds
+// the same one as when it was stored.
 void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
     const std::vector<std::string> entries = CommonTools::Split(jsonString, '|');
     CheckRange("a hero's items", entries.size(), size_t(0), kMostItems);
     for (const std::string& entry : entries)
         if (const Item item = MakeFromEntry(entry, hero)) ReturnToHero(item, hero);
     hero->inventory->RecalculateModifiers();
-    HoldStoredGun(*hero->playerWeaponController);
+    PlayerWeaponController& hands = *hero->playerWeaponController;
+    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
 }
 
 // Returns which entries of a stored inventory the game mode forbids. The list ends at one that can't be read.

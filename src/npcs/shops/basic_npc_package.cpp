@@ -32,7 +32,7 @@ void BasicNpcPackage::SetStrength(Consumable& kit, int amount) const {
 }
 
 void BasicNpcPackage::ConsumePackage() {
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    EventSystem::SelectNothing();
     VanishLeavingRoomEmpty();
 }
 COMPONENT(BasicNpcPackage)

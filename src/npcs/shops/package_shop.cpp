@@ -191,7 +191,7 @@ void PackageShop::Update() {
     if (!emptyShop || isGoingToBeDestroyed) return;
     const bool isKeeperThere = bool(GetComponentInChildren<Animator>());
     if (!isKeeperThere) return;
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    EventSystem::SelectNothing();
     VanishLeavingRoomEmpty();
 }
 

@@ -38,7 +38,6 @@ std::optional<int> PayingUI::OwnerOfCoins() const {
 
 // Lists the gold coins that can pay in this window, and notes whose they are.
 void PayingUI::CountGoldCoins() {
-    goldCoins.clear();
     const std::optional<int> owner = OwnerOfCoins();
     if (!owner) return;
     iPlayerWithGoldCoin = *owner;
@@ -48,10 +47,8 @@ void PayingUI::CountGoldCoins() {
 
 // Called before prices are shown. Where gold coins are taken, and a hero has any, one of them pays the next ware.
 void PayingUI::OfferGoldCoins(bool areTaken) {
-    if (areTaken)
-        CountGoldCoins();
-    else
-        goldCoins.clear();
+    goldCoins.clear();
+    if (areTaken) CountGoldCoins();
     hasFreeItem = !goldCoins.empty();
     if (!goldCoinsText) return;
     goldCoinsText->Object().Parent()->SetActive(hasFreeItem);

@@ -89,7 +89,7 @@ void UpgradeHeroUI::Enabled() {
     card->Object().SetActive(SellsSkills());
     shownPrompts.reset();
     // A button of the desk may still be selected, and would take the keys from the boxes.
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
+    EventSystem::SelectNothing();
 }
 
 // Something is always selected, also after a click beside the boxes or on a tab.
@@ -135,6 +135,6 @@ void UpgradeHeroUI::Disabled() {
     if (playerUpgradedHero) HeroStats::IncrementStat(StatsNames::HandbookVersion, 1);
     playerUpgradedHero = false;
     Menu().buttons->DeactivateRightButtons();
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
+    EventSystem::SelectNothing();
 }
 COMPONENT(UpgradeHeroUI)

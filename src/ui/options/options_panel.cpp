@@ -77,7 +77,6 @@ void OptionsPanel::Enabled() {
     TurnOnTab(0);
 
     mainMenu->HideScore();
-    HidePromptsOfFormerScreen();
     SetDefaultTexts();
 }
 
@@ -87,13 +86,6 @@ void OptionsPanel::NoteWhoOpened() {
     const Panel openedFrom = mainMenu->formerPanel;
     const bool isComingBack = openedFrom == Panel::Confirm || openedFrom == Panel::Options;
     if (!isComingBack) formerPanel = openedFrom;
-}
-
-// SetSideButtons writes the first prompt of each side. This hides a second one that the former screen may have left.
-void OptionsPanel::HidePromptsOfFormerScreen() const {
-    UIButtons& prompts = *mainMenu->buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(1));
-    prompts.DeactivateButton(prompts.RightButtons.at(1));
 }
 
 // Listens to the buttons that turn the pages, and follows the device in the player's hands.

@@ -76,5 +76,4 @@ private:
     size_t FontIndexOfLanguage() const;
     void ChangeFonts(const std::vector<Ref<Label>>& texts) const;
     void NoteWhoOpened();
-    void HidePromptsOfFormerScreen() const;
 };

@@ -52,18 +52,14 @@ constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Men
                                         "event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Nazi",
                                         "event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Alien"};
 
-int WinsOver(DamageSource enemy) {
-    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
-    return Index(enemy) < wins.size() ? wins[Index(enemy)] : 0;
-}
-
 // Returns how many of the book's main bosses were beaten at least once.
 int MainBossesBeaten(int book) {
+    const HeroStats& record = GameData::FindInstance()->heroStats;
     int beaten = 0;
     for (size_t i = 0; i < Index(DamageSource::NumElements); ++i) {
         const DamageSource enemy = DamageSource(i);
         const bool isBossOfBook = DamageInfo::IsWorldMainBoss(book + 1, enemy); // which counts books from 1
-        if (isBossOfBook && WinsOver(enemy) > 0) ++beaten;
+        if (isBossOfBook && record.WinsOver(enemy) > 0) ++beaten;
     }
     return beaten;
 }
@@ -320,10 +316,10 @@ void DeskPanel::WriteTexts() const {
 
 // Each keepsake lies on the desk once the story is far enough and its enemy was beaten often enough.
 void DeskPanel::ShowKeepsakes() const {
-    const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
+    const GameData& data = *GameData::FindInstance();
     for (const StoryDeskGameobject& keepsake : storyDeskGameobject) {
-        const bool isEarned =
-            story >= keepsake.storyVariant && WinsOver(keepsake.damageSource) >= keepsake.requiredValue;
+        const int wins = data.heroStats.WinsOver(keepsake.damageSource);
+        const bool isEarned = data.lastStoryVariantIdx >= keepsake.storyVariant && wins >= keepsake.requiredValue;
         keepsake.gameObject->SetActive(isEarned);
     }
 }
@@ -352,8 +348,7 @@ void DeskPanel::UpdateActivePage() {
 void DeskPanel::UpdateDeskInUse() {
     TurnPageWithStick();
     // Submit belongs to the page, not to whatever the mouse has passed over.
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (events && GameMaster::GetButton("Submit")) events->Select({});
+    if (GameMaster::GetButton("Submit")) EventSystem::SelectNothing();
     mainMenu->DisplayScore();
     ShowPrompts();
     KeepPuppetsUpToDate();

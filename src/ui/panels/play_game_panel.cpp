@@ -20,6 +20,7 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
+#include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/desk_panel.h"
 #include "ui/panels/main_menu.h"
@@ -202,10 +203,9 @@ void PlayGamePanel::PlacePuppets() {
 // Called in each frame until the rooms begin to load. That takes a long frame, so the loading bar comes a frame before.
 void PlayGamePanel::LoadRoomsWhenReady() {
     const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
-    const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!isBarShown)
         ShowLoadingBar(true);
-    else if (lacksHostsPage)
+    else if (Cutscene::LacksHostsPage())
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
     else
         LoadRooms();

@@ -14,7 +14,6 @@
 #include "ui/panels/main_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
-#include "ui/widgets/ui_buttons.h"
 
 COMPONENT(QuitPanel)
 COMPONENT(LoseProgressPanel)
@@ -26,19 +25,11 @@ using Panel = MainMenu::Panel;
 void UpdateContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);
 }
-
-// This screen has one prompt on each side. A screen that was open before it may have left a second one.
-void HidePromptsOfFormerScreen() {
-    UIButtons& prompts = *Menu().buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(1));
-    prompts.DeactivateButton(prompts.RightButtons.at(1));
-}
 }
 
 // Asks whether to leave: the program, if the title was open before, or else the run.
 void QuitPanel::Enabled() {
     disableBack = false;
-    HidePromptsOfFormerScreen();
     Menu().ShowHowToGoBack(*this, [this] { NoButton(); });
 
     const bool isFromTitle = Menu().formerPanel == Panel::Main;

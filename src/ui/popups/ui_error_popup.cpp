@@ -64,7 +64,7 @@ void UIErrorPopup::Accept() {
 void UIErrorPopup::LoadAgain() {
     GameData::FindInstance()->LoadFromStorageModule();
     GameData::AfterSaveLoaded();
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({}); // the title may offer Continue now
+    EventSystem::SelectNothing(); // the title may offer Continue now
 }
 
 // Called for the second answer. That is "Cancel", or a new profile in place of one that can't be read now.

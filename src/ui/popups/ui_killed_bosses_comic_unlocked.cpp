@@ -27,11 +27,6 @@ bool IsAboveDesk() {
     return UIRoot::Get()->DeskPanel()->Object().IsActive();
 }
 
-bool WasEverBeaten(DamageSource boss) {
-    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
-    return Index(boss) < wins.size() && wins[Index(boss)] > 0;
-}
-
 // The player has asked for a locked comic. The first one, which is always open, lies on top now instead.
 void PutFirstComicOnTop() {
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
@@ -81,7 +76,8 @@ void UIKilledBossesComicUnlocked::OpenAfterWin() {
 // time, he comes in with a show.
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1); // which counts both from 1
-    const Ref<SceneObject> portrait = WasEverBeaten(boss) ? Portrait::Find(boss, world) : nullptr;
+    const bool wasEverBeaten = GameData::FindInstance()->heroStats.WinsOver(boss) > 0;
+    const Ref<SceneObject> portrait = wasEverBeaten ? Portrait::Find(boss, world) : nullptr;
     const SceneObject& panel = *bossImagesList[size_t(slot)];
     ShowOrLock(panel, portrait);
     const auto numberThroughAllBooks = world * ssize(bossImagesList) + slot;

@@ -36,10 +36,6 @@ std::string WordForHero(std::string_view choice) {
     return std::string(hers.substr(0, hers.find('/')));
 }
 
-void WarnOfOpenBracket(const std::string& text) {
-    if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
-}
-
 constexpr size_t kConversionFailed = size_t(-1);
 
 // Returns the text with one character for each letter. The thread's locale must know these: UpperCase sets one.
@@ -121,7 +117,7 @@ std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = text.find('['); start != std::string::npos; start = text.find('[', start + 1)) {
         const size_t end = FindMatchingBrace(text, start);
         if (end == std::string::npos) {
-            WarnOfOpenBracket(text);
+            if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
             break;
         }
         const std::string_view inside = std::string_view(text).substr(start + 1, end - start - 1);

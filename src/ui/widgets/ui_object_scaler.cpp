@@ -28,7 +28,8 @@ void UIObjectScaler::Update() {
     if (options && options->uiScalingModifier != actualScalingValue) SetScale();
 }
 
-// Makes the element as large as the player wants. His setting counts steps from its original size to the largest.
+// Makes the element as large as the player wants. His setting counts steps from its original size to the largest. The
+// larger it is, the farther it moves by its offsets, clear of its neighbours.
 void UIObjectScaler::SetScale() {
     NotePlaceBeforeFirstUse();
     const Ref<GameOptions> options = GameOptions::FindInstance();
@@ -38,13 +39,7 @@ void UIObjectScaler::SetScale() {
     actualScale = originalScale + (maxScale - originalScale) * partOfWay;
     if (negativeScale) actualScale.x = -actualScale.x; // mirrored
     Object().SetLocalScale(actualScale);
-    MoveClearOfNeighbours(partOfWay);
-}
-
-// The larger the element is, the farther it moves by its offsets. One without offsets may have been put to its place by
-// the player, and stays there.
-void UIObjectScaler::MoveClearOfNeighbours(float partOfWay) {
-    const bool hasOffsets = maxXOffset != 0 || maxYOffset != 0;
+    const bool hasOffsets = maxXOffset != 0 || maxYOffset != 0; // else its place may be the player's own choice
     if (hasOffsets) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * partOfWay);
 }
 

@@ -23,7 +23,6 @@ public:
 
 private:
     void NotePlaceBeforeFirstUse();
-    void MoveClearOfNeighbours(float partOfWay);
 
     bool awaken = false, firstUsePositionSave = false;
 };
