@@ -95,11 +95,6 @@ std::string TellNotFound(Vec2 place) {
     return "InteractableItem not found near position " + CommonTools::ToStringCultureInvariant(place);
 }
 
-// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
-void ProtectOtherHero(int playerIndex) {
-    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
-}
-
 // Returns the item that a client wants to open for its hero. Returns none, and logs why, if it may not.
 Ref<InteractableItem> FindItemForClient(const InteractableItemUsedMessage& asked) {
     const Ref<InteractableItem> item = FindUsedItem(asked);
