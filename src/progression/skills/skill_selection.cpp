@@ -141,13 +141,10 @@ void SkillSelection::KeepSomethingSelected() const {
 // Shows a prompt that says which key buys the selected skill.
 void SkillSelection::OfferToBuy() {
     UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    const bool isShown = prompt->IsActive();
+    const bool isShown = prompts.RightButtons.at(0)->IsActive();
     if (isShown) return;
     prompts.Object().SetActive(true);
-    prompts.Offer(prompt, Prompt::Confirm.Saying("Upgrade"), *this, [this] {
-        if (card->described) card->described->UpgradeParameterAction();
-    });
+    card->OfferToBuy();
 }
 
 // The player has bought one of the offered skills. For the next point there are new offers.
