@@ -1,6 +1,5 @@
 #include "progression/challenge_life.h"
 
-#include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
