@@ -28,15 +28,6 @@ GameOverPanel& GameOverPage() {
     return *UIRoot::Get()->GameOverPanel();
 }
 
-void PayInkOfLastCombo() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
-}
-
-// That happens at once. How it happens is shown afterwards, little by little.
-void TurnInkIntoPoints() {
-    GameOverPage().InitializeInkCalculations();
-}
-
 // A point counts once its level has been shown.
 int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
@@ -55,10 +46,10 @@ bool SkillSelection::IsOpen() {
     return bool(UIRoot::Get()->GetComponentInChildren<SkillSelection>());
 }
 
-// A page of the run is done, and its ink becomes skill points.
+// A page of the run is done, and its ink becomes skill points. That happens at once, and is shown little by little.
 void SkillSelection::Enabled() {
-    PayInkOfLastCombo(); // first, because it becomes skill points, too
-    TurnInkIntoPoints();
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // first, because it pays the ink of his last combo
+    GameOverPage().InitializeInkCalculations();
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();
