@@ -20,12 +20,6 @@
 namespace {
 constexpr int kNewsEvery = 30; // frames
 
-std::optional<RoomMember> FindMember(int number) {
-    const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
-    const auto found = std::ranges::find(members, number, &RoomMember::number);
-    return found == members.end() ? std::nullopt : std::optional(*found);
-}
-
 // Leaving and coming back heals nobody: who was here before, by his name, gets the health with which he left.
 void GiveHealthFromLastTime(PlatformerCharacter2D& hero) {
     const std::map<std::string, float>& hpWhenLeft = TorvexMultiplayer::Get()->hpWhenLeft;
@@ -144,6 +138,12 @@ void DressSecondHeroLike(const PlatformerCharacter2D& firstHero) {
     PlayerCustomizationMessage::Send(firstHero);
     GameplayTools::SetupMPClientCustomization();
 }
+}
+
+std::optional<RoomMember> FindMember(int number) {
+    const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
+    const auto found = std::ranges::find(members, number, &RoomMember::number);
+    return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
 void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {

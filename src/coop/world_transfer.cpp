@@ -145,14 +145,6 @@ void SendRun() {
     }
 }
 
-// Returns the member of the room who has this number, or throws if there is none.
-RoomMember MemberWithNumber(int number) {
-    const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
-    const auto member = std::ranges::find(members, number, &RoomMember::number);
-    if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
-    return *member;
-}
-
 // The first hero is always the host's own, and the second one never.
 void CheckMayPlay(const RoomMember& member, int playerIndex) {
     const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
@@ -347,9 +339,10 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
 // The host says who plays this hero. It may be this device's player.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    const RoomMember player = MemberWithNumber(actorNumber);
-    CheckMayPlay(player, playerIndex);
-    GiveIfFree(hero, player);
+    const std::optional<RoomMember> player = FindMember(actorNumber);
+    if (!player) throw GameError("a hero is played by somebody who isn't here");
+    CheckMayPlay(*player, playerIndex);
+    GiveIfFree(hero, *player);
     hero.isLocalPlayer = hero.playerInfo.playerId == TorvexMultiplayer::Lobby()->service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

@@ -9,7 +9,6 @@
 #include "ui/options/quality_adjuster.h"
 #include "world/props/lit_terrain.h"
 #include "world/props/move_according_to_level_height.h"
-#include "world/variants/choose_by_world.h"
 #include "world/variants/choose_color.h"
 #include "world/world.h"
 

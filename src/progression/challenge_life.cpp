@@ -1,6 +1,5 @@
 #include "progression/challenge_life.h"
 
-#include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
@@ -27,24 +26,12 @@ std::vector<Running> FindRunning(const PlatformerCharacter2D& hero, const Record
     return taken;
 }
 
-// A challenge that counts as won can't be won again. So while it is open once more, isCompletedLocally keeps the win.
-void SetEarlierWinAside(Record& record) {
-    if (record.isCompleted) record.isCompletedLocally = true;
-    record.isCompleted = false;
-}
-
-// The challenge is over, and the win that SetEarlierWinAside has kept counts again.
-void RestoreEarlierWin(Record& record) {
-    if (record.isCompletedLocally) record.isCompleted = true;
-    record.isCompletedLocally = false;
-}
-
 // A hero has the challenge no longer. If nobody else has it, it can't be won any more.
 void LockUnlessTaken(Record& record) {
     const bool isTaken = bool(ChallengeLife::OwnerOf(record));
     if (isTaken) return;
     record.isUnlocked = false;
-    RestoreEarlierWin(record);
+    record.RestoreEarlierWin();
 }
 
 void SetCount(const Record& record, int count) {
@@ -160,7 +147,7 @@ int ChallengeLife::CountOf(const Record& record) {
 // Lets the challenge be won, once more if it was won before.
 void ChallengeLife::Unlock(Record& record) {
     record.isUnlocked = true;
-    SetEarlierWinAside(record);
+    record.SetEarlierWinAside();
 }
 
 // Makes the challenge new for a hero who takes it, perhaps once more. The caller then adds it to him.

@@ -97,11 +97,6 @@ const Ref<PlatformerCharacter2D>& HeroAt(int playerIndex) {
     return SessionData::FindInstance()->players.at(size_t(playerIndex));
 }
 
-// A reward's window covers the view of the other player, too. So his hero is safe for a moment.
-void ProtectPartnerOf(const PlatformerCharacter2D& opener) {
-    HeroAt(1 - opener.playerIndex)->AddHideMapInvulnerability(); // as if he had just looked at the map
-}
-
 // A client asks this host to open a reward for its hero. A box isn't opened by this: it has messages of its own.
 void OpenRewardForClient(const RewardOpenMessage& asked) {
     const Ref<PlatformerCharacter2D>& hero = HeroAt(asked.playerIndex);
@@ -109,7 +104,7 @@ void OpenRewardForClient(const RewardOpenMessage& asked) {
     const Ref<InteractableItem> item = FindReward(asked.rewardOnListIdx);
     if (!item) return;
     item->player = hero;
-    ProtectPartnerOf(*hero);
+    ProtectOtherHero(asked.playerIndex);
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(); // which rolls what it offers
 }
@@ -119,7 +114,7 @@ void OpenRewardLikeHost(const RewardOpenMessage& opened) {
     const Ref<InteractableItem> item = FindReward(opened.rewardOnListIdx);
     if (!item) return;
     item->player = HeroAt(opened.playerIndex);
-    ProtectPartnerOf(*item->player);
+    ProtectOtherHero(opened.playerIndex);
     InteractableItemUI::FinishClosing(); // no reward opens while the window of the last one is still closing
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(opened.amounts);

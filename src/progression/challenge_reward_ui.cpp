@@ -1,4 +1,3 @@
-#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/ui/selectable.h"

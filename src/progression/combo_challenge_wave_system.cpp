@@ -70,8 +70,7 @@ void ComboChallengeWaveSystem::Update() {
     const bool isComboRunning = comboSystem->comboChallengeActive;
     const bool hasComboJustEnded = wasComboChallengeActive && !isComboRunning;
     wasComboChallengeActive = isComboRunning; // for the next frame
-    const bool isChallengerHere =
-        startingPackageGeneral->player->isLocalPlayer; // the other device waits for the outcome
+    const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
     if (hasComboJustEnded && isChallengerHere)
         Judge();
     else if (startingPackageGeneral->HasChallengerLeft())

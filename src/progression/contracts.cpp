@@ -2,17 +2,14 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/odds.h"
-#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/parts/invisible_object.h"
-#include "engine/log.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_component.h"
-#include "ui/hud/challenge_views.h"
 #include "world/world.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/render/texture.h"
 #include "engine/time.h"

@@ -173,7 +173,7 @@ void LobbiesListPanel::Disabled() {
 // Keeps the screen up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    CountFramesSinceJoining();
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
     ShowWhatCanBeDone();
     FulfilWishFromStart();
 
@@ -190,18 +190,6 @@ void LobbiesListPanel::ShowWhatCanBeDone() {
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
-}
-
-void LobbiesListPanel::CountFramesSinceJoining() {
-    int& framesSinceJoining = goBackFrameDelay;
-    if (IsJoining())
-        framesSinceJoining = 0;
-    else
-        ++framesSinceJoining;
-}
-
-bool LobbiesListPanel::WasJustJoining() const {
-    return goBackFrameDelay <= kSettling;
 }
 
 // Whoever joins nobody is his own host. If the player wants to join any game, the next one is tried.
@@ -290,7 +278,8 @@ void LobbiesListPanel::BeginOrContinueRun() {
 
 // The player wants to leave this screen for the menu.
 void LobbiesListPanel::GoBack() {
-    if (WasJustJoining()) return; // Back was meant for that
+    const bool wasJustJoining = goBackFrameDelay <= kSettling;
+    if (wasJustJoining) return; // Back was meant for that
     ForgetWishFromStart();
     Menu().Back(Object());
 }

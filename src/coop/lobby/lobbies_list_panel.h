@@ -49,8 +49,6 @@ private:
     void FulfilWishFromStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
-    void CountFramesSinceJoining();
-    bool WasJustJoining() const; // a few frames ago, or still now
     void GiveUpJoining();
     void StrikeOffTriedGame();
     void OnlineSessionJoined();

@@ -25,8 +25,8 @@ void OnlineRequest::GiveUp() {
     Log("Abandoning request ", name);
 }
 
-// Takes one step of the request. If the step throws, the request has failed, but its next steps still follow: its
-// caller waits until it is finished.
+// Takes one step of the request. If the step throws, the request has failed. It still ends like the others, because its
+// caller waits for that.
 void OnlineRequest::Attempt(void (OnlineRequest::*step)()) {
     try {
         (this->*step)();

@@ -145,23 +145,9 @@ Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
 // Sends what the player holds and has pressed, and forgets the presses, or the next message would repeat them.
 void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex) {
     Platformer2DUserControl::PlayerInput& input = control.playerInput;
-    PlayerInputMessage& message = instance();
-    message.playerIndex = playerIndex;
-    message.jumpInput = input.jumpInput;
-    message.crouch = input.crouch;
-    message.dashInput = input.dashInput;
-    message.shoot = input.shoot;
-    message.reload = input.reload;
-    message.melee = input.melee;
-    message.superpower = input.superpower;
-    message.grenade = input.grenade;
-    message.use = input.use;
-    message.useHold = input.useHold;
-    message.horizontalMovement = input.horizontalMovement;
-    message.usedWeaponSlot = input.usedWeaponSlot;
-    message.aimDirectionX = input.aimDirection.x;
-    message.aimDirectionY = input.aimDirection.y;
-    message.Write();
+    SendValues(playerIndex, input.jumpInput, input.crouch, input.horizontalMovement, input.dashInput, input.shoot,
+               input.reload, input.melee, input.usedWeaponSlot, input.superpower, input.grenade, input.use,
+               input.useHold, input.aimDirection.x, input.aimDirection.y);
     input.Clear();
 }
 // Several records may arrive in one frame, so a press is kept until the hero has acted on it.

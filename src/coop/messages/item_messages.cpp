@@ -95,11 +95,6 @@ std::string TellNotFound(Vec2 place) {
     return "InteractableItem not found near position " + CommonTools::ToStringCultureInvariant(place);
 }
 
-// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
-void ProtectOtherHero(int playerIndex) {
-    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
-}
-
 // Returns the item that a client wants to open for its hero. Returns none, and logs why, if it may not.
 Ref<InteractableItem> FindItemForClient(const InteractableItemUsedMessage& asked) {
     const Ref<InteractableItem> item = FindUsedItem(asked);
@@ -193,18 +188,14 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
-// Death's window keeps what the other player has drawn in it, also when it isn't open here yet.
-static void GiveDrawingToDeath(const std::string& drawing) {
-    UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(drawing);
-}
-
-// The other player has done something in the window that is open on both devices.
+// The other player has done something in the window that is open on both devices. Only Death's challenge, which his
+// device has drawn, may come before the window is open here.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    const bool hasDrawnForDeath = actionIndex == kChoiceAction; // no other window sends that
-    if (hasDrawnForDeath)
-        GiveDrawingToDeath(text);
+    const bool isDeathsChallenge = actionIndex == kChoiceAction; // no other window sends that
+    if (isDeathsChallenge)
+        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
     else if (window)
         window->ReceiveAction(actionIndex, text);
 }

@@ -6,6 +6,9 @@ class InteractableItem;
 
 // Messages about packages, shops, rewards, their windows, and challenges. Items are identified by their position.
 
+// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
+void ProtectOtherHero(int playerIndex);
+
 struct InteractableItemUsedMessage : Message<InteractableItemUsedMessage> {
     int userPlayerIndex = 0;
     Vec2 interactableItemPosition;

@@ -34,17 +34,6 @@ void KeepForEntry(int gridX, int gridY, int setting) {
     if (room) room->toForceGameplaySettingType.push_back(setting);
 }
 
-void LaySketchTrap(LevelSettings& settings) {
-    settings.SetSketchTrapActive(); // it is there now, and waits
-}
-void LetSketchTrapSpring(LevelSettings& settings) {
-    settings.fromMessageActivatedTrap = true; // for which it has waited
-}
-
-bool IsAuthorsRoom(const Level& room) {
-    return room.hasNPC == NPCType::MrScrivo;
-}
-
 void DrawInPencil() {
     DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true);
 }
@@ -87,12 +76,12 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool f
     case LevelSettingType::NoChallenge: RemoveChallenge(*settings); break;
     case LevelSettingType::Story:
         ClearForStory(*settings, *room);
-        if (forceSketch && IsAuthorsRoom(*room)) DrawInPencil();
+        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
     case LevelSettingType::NoStory: RemoveStory(*settings); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
-    case LevelSettingType::CreateSketchTrap: LaySketchTrap(*settings); break;
-    case LevelSettingType::SketchTrapActive: LetSketchTrapSpring(*settings); break;
+    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break; // it waits for the next message
+    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break;
     }
 }

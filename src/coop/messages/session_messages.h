@@ -6,6 +6,7 @@ struct RoomMember;
 
 // Messages for joining, running and leaving a session.
 
+std::optional<RoomMember> FindMember(int number); // of the room in which this device is
 // Takes the name of the hero's player from the room's list of members. One in a message could have any length.
 void TakeName(PlatformerCharacter2D& hero, const RoomMember& member);
 

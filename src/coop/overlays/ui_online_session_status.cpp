@@ -6,7 +6,6 @@
 #include "coop/overlays/player_name.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/run/session_data.h"
 #include "engine/input/touch_controls.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"

@@ -18,19 +18,25 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
              const ProfileChallenges::Challenge* challenge) {
     return std::ranges::any_of(group, [&](Type type) { return &data.challenges[Index(type)] == challenge; });
 }
+}
 
 // Whoever takes a challenge that he has won before has to win it once more. Meanwhile `isCompletedLocally` keeps the
-// earlier win, which counts again from now on.
-void RestoreEarlierWin(ProfileChallenges::Challenge& challenge) {
-    if (challenge.isCompletedLocally) challenge.isCompleted = true;
-    challenge.isCompletedLocally = false;
+// earlier win.
+void ProfileChallenges::Challenge::SetEarlierWinAside() {
+    if (isCompleted) isCompletedLocally = true;
+    isCompleted = false;
 }
+
+// The challenge is over, and the earlier win counts again.
+void ProfileChallenges::Challenge::RestoreEarlierWin() {
+    if (isCompletedLocally) isCompleted = true;
+    isCompletedLocally = false;
 }
 
 // Called when a run ends. What was won stays won. In the fields' names, a run is a session.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
-        RestoreEarlierWin(challenge);
+        challenge.RestoreEarlierWin();
         challenge.hadBeenCompletedThisSession = false;
         if (challenge.isSessionBased) challenge.isUnlocked = false; // until somebody gives it again
     }

@@ -37,11 +37,13 @@ struct ProfileChallenges {
         float challengeTime = 0; // seconds
         bool packageReward = false;
         bool uiActive = false;           // its progress shows on the HUD
-        bool isCompletedLocally = false; // on this device, while another one hosts
+        bool isCompletedLocally = false; // was won before, and is open once more
         FIELDS(name, isUnlocked, isCompleted, requiredValue, isSessionBased, hadBeenCompletedThisSession, relatedStat,
                relatedEnemy, image, relatedParameterType, npcType, challengeTime, packageReward)
 
         bool CanBeCompleted() const { return isUnlocked && !isCompleted; }
+        void SetEarlierWinAside(); // a challenge that counts as won can't be won once more
+        void RestoreEarlierWin();
     };
 
     struct Achievement {

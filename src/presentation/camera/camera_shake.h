@@ -13,9 +13,8 @@ public:
     bool returnToInitialPosition = false;                // for objects that are not repositioned every frame
     FIELDS(returnToInitialPosition)
 
-    void DoShake(float intensity,
-                 float decayTime = kUsualTime); // a weaker one changes nothing while a stronger one runs
-    void Settle();                              // puts the object back to where it was before the last frame's shake
+    void DoShake(float intensity, float decayTime = kUsualTime); // does nothing while a stronger one runs
+    void Settle(); // puts the object back to where it was before the last frame's shake
 
     void LateUpdate() override;
 

@@ -1,7 +1,6 @@
 #include "presentation/camera/gui_camera.h"
 
 #include "common/current.h"
-#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/random.h"

@@ -1,7 +1,6 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/colors.h"
-#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"

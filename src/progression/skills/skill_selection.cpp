@@ -28,15 +28,6 @@ GameOverPanel& GameOverPage() {
     return *UIRoot::Get()->GameOverPanel();
 }
 
-void PayInkOfLastCombo() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
-}
-
-// That happens at once. How it happens is shown afterwards, little by little.
-void TurnInkIntoPoints() {
-    GameOverPage().InitializeInkCalculations();
-}
-
 // A point counts once its level has been shown.
 int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
@@ -55,10 +46,10 @@ bool SkillSelection::IsOpen() {
     return bool(UIRoot::Get()->GetComponentInChildren<SkillSelection>());
 }
 
-// A page of the run is done, and its ink becomes skill points.
+// A page of the run is done, and its ink becomes skill points. That happens at once, and is shown little by little.
 void SkillSelection::Enabled() {
-    PayInkOfLastCombo(); // first, because it becomes skill points, too
-    TurnInkIntoPoints();
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // first, because it pays the ink of his last combo
+    GameOverPage().InitializeInkCalculations();
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();
@@ -141,13 +132,10 @@ void SkillSelection::KeepSomethingSelected() const {
 // Shows a prompt that says which key buys the selected skill.
 void SkillSelection::OfferToBuy() {
     UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    const bool isShown = prompt->IsActive();
+    const bool isShown = prompts.RightButtons.at(0)->IsActive();
     if (isShown) return;
     prompts.Object().SetActive(true);
-    prompts.Offer(prompt, Prompt::Confirm.Saying("Upgrade"), *this, [this] {
-        if (card->described) card->described->UpgradeParameterAction();
-    });
+    card->OfferToBuy();
 }
 
 // The player has bought one of the offered skills. For the next point there are new offers.

@@ -21,6 +21,7 @@
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr float kUnlocksAfter = 1; // seconds on the page, so that the player sees it happen
@@ -114,6 +115,13 @@ void SkillCard::Clear() {
         if (text) text->text.clear();
     picture->Object().SetActive(false);
     skillValueInfo->SetActive(false);
+}
+
+void SkillCard::OfferToBuy() {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.Offer(prompts.RightButtons.at(0), Prompt::Confirm.Saying("Upgrade"), *this, [this] {
+        if (described) described->UpgradeParameterAction();
+    });
 }
 COMPONENT(SkillCard)
 

@@ -17,6 +17,7 @@ public:
 
     Ref<class SkillboxButton> described;
     void Clear();
+    void OfferToBuy(); // by a prompt that names the key for it
 };
 
 // One skill, in the handbook or among the three that the hard mode offers. Confirming buys a level. A click describes

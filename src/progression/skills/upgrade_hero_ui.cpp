@@ -12,8 +12,7 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr Prompt kBuyPrompt = Prompt::Confirm.Saying("Upgrade");
-constexpr Prompt kSellPrompt = Prompt::ResetDefaults.Saying("Downgrade"); // both are on the same button
+constexpr Prompt kSellPrompt = Prompt::ResetDefaults.Saying("Downgrade"); // on the same button as that
 constexpr Color kLevelReached{33 / 255.f, 154 / 255.f, 0}, kLevelAhead{154 / 255.f, 0, 6 / 255.f};
 
 // Returns whether the box's skill needs a higher level of the given one than the hero has.
@@ -111,15 +110,8 @@ void UpgradeHeroUI::ShowPrompts() {
     shownPrompts = wanted;
 
     Menu().buttons->DeactivateRightButtons();
-    if (buys) OfferToBuy();
+    if (buys) card->OfferToBuy();
     if (sells) OfferToSell();
-}
-
-void UpgradeHeroUI::OfferToBuy() {
-    UIButtons& prompts = *Menu().buttons;
-    prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
-        if (card->described) card->described->UpgradeParameterAction();
-    });
 }
 
 void UpgradeHeroUI::OfferToSell() {

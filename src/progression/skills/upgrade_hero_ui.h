@@ -37,7 +37,6 @@ private:
     void ShowHeroLevel() const;
     void SellAllLevels(const SkillboxButton& box);
     void ShowPrompts();
-    void OfferToBuy();
     void OfferToSell();
 
     std::vector<Ref<SkillboxButton>> buttons;
