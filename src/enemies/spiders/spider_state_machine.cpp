@@ -94,7 +94,6 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
-    float Time() const { return machine.TimeInActiveState() * EnemyPace(); }
 
     // Tells which way along the path keeps the air above the spider's back.
     bool IsWalkingTowardsIncrementingPathNumbers() const {
@@ -139,7 +138,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     void Update() override {
         stopMovingTime -= EnemyDelta();
-        if (stopMovingTime < 0 || Time() < kWalkBeforePause)
+        if (stopMovingTime < 0 || machine.EnemyTimeInState() < kWalkBeforePause)
             MoveForward();
         else
             machine.rigidbody->velocity = {};
@@ -165,11 +164,12 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     }
 
     void LeapWhenReady() {
-        const bool isReadyToAttack = canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap;
+        const bool isReadyToAttack =
+            canAttackPlayerTime > kSightBeforeLeap && machine.EnemyTimeInState() > kWalkBeforeLeap;
         const bool mayLeapAnywhere = !machine.neverAttackPlayer || machine.canJumpRandomly;
         if (isReadyToAttack)
             TryAttackLeap();
-        else if (mayLeapAnywhere && Time() > jumpRandomlyAfter)
+        else if (mayLeapAnywhere && machine.EnemyTimeInState() > jumpRandomlyAfter)
             TryRandomLeap();
     }
 
@@ -196,11 +196,11 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     // Where both ways are shunned it would whirl on the spot, so it walks on for a while once it has turned back.
     void TurnIfShy(const World& world) {
-        if (Time() <= shyAgainAfter) return;
+        if (machine.EnemyTimeInState() <= shyAgainAfter) return;
         const bool facedRight = machine.flippableObject->facingRight;
         if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
         if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
-        if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = Time() + kShyPause;
+        if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = machine.EnemyTimeInState() + kShyPause;
     }
 
     void TurnIfNearingEntrance(const Level& room) {
