@@ -73,12 +73,7 @@ public:
         if (Is<StateLaserInitial>(nextState) && Is<StateInactive>(previousState)) attacks += kAttacksOfAColor;
     }
 
-    std::vector<Ref<SyncedObject>> SyncedParts() const override {
-        std::vector<Ref<SyncedObject>> parts;
-        for (const Ref<SceneObject>& drone : dronesGameObjectsList)
-            parts.push_back(drone ? drone->GetComponent<SyncedObject>() : nullptr);
-        return parts;
-    }
+    std::vector<Ref<SyncedObject>> SyncedParts() const override { return SyncedIn(dronesGameObjectsList); }
 
 private:
     template <class S> static bool Is(const State* state) { return dynamic_cast<const S*>(state); }
