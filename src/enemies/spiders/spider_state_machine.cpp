@@ -43,23 +43,6 @@ Vec2 NearestOnSegment(Vec2 point, Vec2 from, Vec2 to) {
     return way == Vec2() ? from : Lerp(from, to, (point - from).Dot(way) / way.LengthSquared());
 }
 
-RayHit FindRock(Vec2 place, Vec2 way) {
-    return Physics::Ray(place, way, kSnapReach, kWalls);
-}
-
-// Returns one of four directions, or none if there is no rock in any.
-Vec2 WayToNearestRock(Vec2 place) {
-    Vec2 nearest;
-    float leastDistance = std::numeric_limits<float>::infinity();
-    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
-        const RayHit rock = FindRock(place, way);
-        if (!rock || rock.distance >= leastDistance) continue;
-        leastDistance = rock.distance;
-        nearest = way;
-    }
-    return nearest;
-}
-
 bool IsInRock(Vec2 point) {
     Ref<Collider> rock[1];
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
@@ -355,14 +338,20 @@ void SpiderStateMachine::AddStates() {
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap.
 void SpiderStateMachine::SnapToNearestSurface() {
-    const Vec2 toward = WayToNearestRock(Position());
-    const bool isRockNear = toward != Vec2();
-    if (!isRockNear) return;
-    const RayHit rock = FindRock(Position(), toward);
-    SetPosition(rock.point);
+    RayHit nearest;
+    Vec2 toward;
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit rock = Physics::Ray(Position(), way, kSnapReach, kWalls);
+        const bool isNearer = rock && (!nearest || rock.distance < nearest.distance);
+        if (!isNearer) continue;
+        nearest = rock;
+        toward = way;
+    }
+    if (!nearest) return;
+    SetPosition(nearest.point);
     rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
     // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
-    awaitingCollision = {rock.collider, {}};
+    awaitingCollision = {nearest.collider, {}};
 }
 
 void SpiderStateMachine::Update() {
