@@ -11,6 +11,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/start/build_version.h"
+#include "enemies/enemy_time.h"
 #include "enemies/shooters/aiming.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
@@ -334,7 +335,7 @@ float BossStateMachine::Chilled(float seconds) const {
 }
 
 float BossStateMachine::Pace() {
-    return GameMaster::EnemiesGlobalDangerFactor;
+    return EnemyPace();
 }
 
 bool BossStateMachine::Decides() {
@@ -347,7 +348,7 @@ void BossStateMachine::Choose(const std::type_info& state) {
 }
 
 bool BossStateMachine::HasWaited(float seconds) const {
-    return Decides() && TimeInActiveState() * Pace() > seconds;
+    return Decides() && EnemyTimeInState() > seconds;
 }
 
 void BossStateMachine::ShareValues(std::vector<int> values) {

@@ -105,6 +105,13 @@ protected:
     void EndHelper(DamageableObjectEnemy& helper) const;
     bool HasToCleanUp() const;
     void ScaleHealth() const; // for the number of heroes, and for the rhythm mode
+    // For SyncedParts. Parts that are gone stay as empty entries, because both devices count them.
+    template <class Part> static std::vector<Ref<SyncedObject>> SyncedIn(const std::vector<Ref<Part>>& parts) {
+        std::vector<Ref<SyncedObject>> synced;
+        for (const Ref<Part>& part : parts)
+            synced.push_back(part ? part->template GetComponent<SyncedObject>() : nullptr);
+        return synced;
+    }
 
 private:
     // The steps of Start.

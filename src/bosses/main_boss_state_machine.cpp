@@ -27,7 +27,6 @@ void RecordDeath(DamageSource boss) {
     const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }
-
 }
 
 void MainBossStateMachine::Start() {

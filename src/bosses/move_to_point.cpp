@@ -157,19 +157,15 @@ void MoveToPoint::Start() {
     }
     TellClientWhoFlies();
     startPoint = Position();
-    if (ChoosesOnItsOwn()) ChooseFirstTargets();
+    if (!ChoosesOnItsOwn()) return;
+    toMovePoint = ChoosePoint();
+    lastChosenPoint = ChoosePoint(); // the target after that; over a mesh both are the nearest point at first
 }
 
 // The client needs the boss's id to understand which points it chooses. A message about the fight brings that. Over a
 // mesh the one that begins the fight, when the card is closed, comes soon enough.
 void MoveToPoint::TellClientWhoFlies() const {
     if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/false);
-}
-
-// A boss always knows its next target, too (`lastChosenPoint`). Over a mesh both are the nearest point at first.
-void MoveToPoint::ChooseFirstTargets() {
-    toMovePoint = ChoosePoint();
-    lastChosenPoint = ChoosePoint();
 }
 
 // Returns where the boss flies next, and lets the client know.
@@ -398,8 +394,7 @@ void MoveToPoint::Fly(Vec3 target) {
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
     const float distance = (target - Position()).Length(); // not 0, because a boss at its target doesn't fly
-    const float shareOfWay = std::min(1.f, speed * Time::Delta() / distance);
-    SetPosition(Lerp(Position(), target, shareOfWay));
+    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance));
 }
 
 // Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.

@@ -77,7 +77,6 @@ private:
     void TellClient(const Ref<SceneObject>& point); // unless it knows
     Ref<SceneObject> TakeNextPoint();
     void TellClientWhoFlies() const;
-    void ChooseFirstTargets();
     bool HasTargets() const { return toMovePoint && lastChosenPoint; } // of this flight and of the next one
     bool FacesTarget() const;
 

@@ -18,9 +18,8 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    const bool isPartnerDead = !secondBoss || secondBoss->isDead;
-    if (isPartnerDead) isDoubleBoss = false;                   // he is alone, and the base grants a victory only then
-    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom(); // the victory
+    CheckIfSecondBossIsActive(); // the base grants a victory only to one who is alone
+    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom();
 }
 
 bool PairedBoss::IsPartnerGone() const {

@@ -68,18 +68,14 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back.
+// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back. While a
+// hero is close, it has a bonus.
 void PathBossPoint::Update() {
-    if (isBeingVisited || priority < 0) priority = 0;
+    if (isBeingVisited || priority < 0) priority = 0; // below 0 if a visit had cleared the bonus before that ended
     isBeingVisited = false;
     const bool deservesBonus = IsPlayerClose();
     const bool hasBonus = highPriority;
-    if (deservesBonus != hasBonus) ChangeBonus(deservesBonus);
-}
-
-// While a hero is close, a bonus is part of the point's priority.
-void PathBossPoint::ChangeBonus(bool hasBonus) {
-    highPriority = hasBonus;
-    priority += hasBonus ? playerHighPriority : -playerHighPriority;
+    if (deservesBonus != hasBonus) priority += deservesBonus ? playerHighPriority : -playerHighPriority;
+    highPriority = deservesBonus;
 }
 COMPONENT(PathBossPoint)

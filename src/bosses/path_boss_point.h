@@ -26,7 +26,6 @@ public:
 
 private:
     int PriorityBeside(Side side) const;
-    void ChangeBonus(bool hasBonus);
 
     bool highPriority = false; // the hero's bonus is applied
 };

@@ -301,22 +301,15 @@ void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;
     saveBeforePoison = isPoisoned;
-    if (isPoisoned)
-        SlowDownAgent();
-    else
-        GiveAgentItsSpeedBack();
-}
-
-void FlyingObject::SlowDownAgent() {
-    maxSpeed = agent->maxSpeed; // both are kept for GiveAgentItsSpeedBack
-    acceleration = agent->accelerationRate;
-    agent->maxSpeed /= 2;
-    agent->accelerationRate /= 2;
-}
-
-void FlyingObject::GiveAgentItsSpeedBack() {
-    agent->maxSpeed = maxSpeed;
-    agent->accelerationRate = acceleration;
+    if (isPoisoned) {
+        maxSpeed = agent->maxSpeed; // both are kept until the poison ends
+        acceleration = agent->accelerationRate;
+        agent->maxSpeed /= 2;
+        agent->accelerationRate /= 2;
+    } else {
+        agent->maxSpeed = maxSpeed;
+        agent->accelerationRate = acceleration;
+    }
 }
 COMPONENT(HitKnockback)
 COMPONENT(FlyingObject)

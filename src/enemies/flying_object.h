@@ -98,8 +98,6 @@ private:
     void Approach();
     void Explore();
     void ChooseExplorationPoint();
-    void SlowDownAgent();
-    void GiveAgentItsSpeedBack();
 
     Ref<Body> body;
     Vec2 explorationPoint;

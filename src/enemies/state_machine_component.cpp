@@ -1,5 +1,6 @@
 #include "enemies/state_machine_component.h"
 
+#include "enemies/enemy_time.h"
 #include "engine/log.h"
 #include "engine/objects/type_name.h"
 #include "engine/time.h"
@@ -25,6 +26,10 @@ int StateMachineComponent::FindState(const std::function<bool(const State&)>& ma
     for (size_t i = 0; i < states_.size(); ++i)
         if (matches(*states_[i])) return int(i);
     throw GameError(Join("Target state ", ShortName(wanted), " not found in machine ", Class().name));
+}
+
+float StateMachineComponent::EnemyTimeInState() const {
+    return timeInActiveState_ * EnemyPace();
 }
 
 // Returns the name of the state that the machine enters next or, if none was asked for, of the one in which it is.

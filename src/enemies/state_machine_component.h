@@ -43,6 +43,7 @@ public:
     }
     State* CurrentState() const { return activeStateIndex_ < 0 ? nullptr : states_.at(size_t(activeStateIndex_)); }
     float TimeInActiveState() const { return timeInActiveState_; } // seconds
+    float EnemyTimeInState() const;                                // the same time on the clock of enemies and traps
     void ResetTimeInActiveState() { timeInActiveState_ = 0; }
     int GetTargetOrActiveState() const { return targetStateIndex_ < 0 ? activeStateIndex_ : targetStateIndex_; }
     std::string StateName() const; // of that state, such as "StateAiming"; for tests and logs

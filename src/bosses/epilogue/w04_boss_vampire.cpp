@@ -76,7 +76,7 @@ private:
         }
         void Update() override {
             machine.ringFirearm->targetPosition = machine.TargetCenter();
-            const bool hasCircled = machine.TimeInActiveState() * Pace() > kCirclesFor;
+            const bool hasCircled = machine.EnemyTimeInState() > kCirclesFor;
             if (!hasAlreadyShot && hasCircled) Launch();
             const bool isRingGone = hasAlreadyShot && !machine.ringFirearm->shoot;
             if (isRingGone) Shift<StateInactive>();

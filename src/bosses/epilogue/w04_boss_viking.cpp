@@ -140,8 +140,7 @@ public:
         Body& body = *GetComponent<Body>();
         if (age == 0) backward = body.velocity;
         age += Time::Delta();
-        body.velocity = age > drawTime ? backward.Unit() * (-speed * GameMaster::EnemiesGlobalDangerFactor)
-                                       : backward * (1 - age / drawTime);
+        body.velocity = age > drawTime ? backward.Unit() * (-speed * EnemyPace()) : backward * (1 - age / drawTime);
         Object().SetWorldRotation(Rotation(backward.Angle() + 180));
     }
 

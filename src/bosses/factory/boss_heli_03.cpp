@@ -1,5 +1,5 @@
-#include "bosses/boss_state_machine_2.h"
 #include "bosses/move_to_point.h"
+#include "bosses/pauses.h"
 #include "combat/firearm.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
@@ -62,15 +62,14 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<BossHeli03StateMachine> {
-        using StateOf::StateOf;
+    struct StateInactive : RememberingPause<BossHeli03StateMachine> {
+        using RememberingPause::RememberingPause;
         int shootingTimer = 4; // rocket attacks until the bomb
-        State* prevState = nullptr;
 
-        bool HasBombed() const { return dynamic_cast<StateShooting2*>(prevState); }
+        bool HasBombed() const { return Follows<StateShooting2>(); }
 
-        void OnEnter(State* previousState) override {
-            prevState = previousState;
+        void OnEnter(State* previous) override {
+            RememberingPause::OnEnter(previous);
             if (!HasBombed()) {
                 --shootingTimer;
             } else if (machine.HealthShare() > 0.5f) {
@@ -82,7 +81,7 @@ private:
         }
         void Update() override {
             const float restAfterBomb = HasBombed() ? 0.6f : 0;
-            const bool hasPaused = machine.HasWaited(0.6f * machine.Calm() + 0.1f + restAfterBomb);
+            const bool hasPaused = machine.HasWaited(UsualLength() + restAfterBomb);
             if (!machine.canShoot || !hasPaused) return;
             if (shootingTimer < 1)
                 machine.Choose<StateShooting2>();

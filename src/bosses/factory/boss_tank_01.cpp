@@ -65,7 +65,7 @@ private:
         }
         void Update() override {
             const float pause = 0.45f + 0.3f * (1 - machine.healthFactor) + 0.3f * (1 - machine.rageFactor);
-            if (machine.TimeInActiveState() * Pace() <= pause) return;
+            if (machine.EnemyTimeInState() <= pause) return;
             const bool isTimeForRow = shootingTimer < 1;
             if (isTimeForRow) BeginRow();
             if (isTimeForRow || pointToShoot > 0)

@@ -63,12 +63,7 @@ public:
         BossStateMachine2::OnKill();
     }
 
-    std::vector<Ref<SyncedObject>> SyncedParts() const override {
-        std::vector<Ref<SyncedObject>> parts;
-        for (const Ref<SceneObject>& drone : miniDronesGameObjectsList)
-            parts.push_back(drone ? drone->GetComponent<SyncedObject>() : nullptr);
-        return parts;
-    }
+    std::vector<Ref<SyncedObject>> SyncedParts() const override { return SyncedIn(miniDronesGameObjectsList); }
 
 private:
     struct StateInactive : RememberingPause<BossDrone01StateMachine> {

@@ -1,10 +1,12 @@
 #include "bosses/drone_ring.h"
 #include "bosses/main_boss_state_machine.h"
 #include "bosses/move_to_point.h"
+#include "bosses/pauses.h"
 #include "combat/beams/laser_weapon.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/not_damageable_object.h"
 #include "common/search.h"
+#include "enemies/orbits/circular_movement.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/paths/path_points.h"
 #include "engine/random.h"
@@ -71,25 +73,19 @@ public:
         if (Is<StateLaserInitial>(nextState) && Is<StateInactive>(previousState)) attacks += kAttacksOfAColor;
     }
 
-    std::vector<Ref<SyncedObject>> SyncedParts() const override {
-        std::vector<Ref<SyncedObject>> parts;
-        for (const Ref<SceneObject>& drone : dronesGameObjectsList)
-            parts.push_back(drone ? drone->GetComponent<SyncedObject>() : nullptr);
-        return parts;
-    }
+    std::vector<Ref<SyncedObject>> SyncedParts() const override { return SyncedIn(dronesGameObjectsList); }
 
 private:
     template <class S> static bool Is(const State* state) { return dynamic_cast<const S*>(state); }
 
-    struct StateInactive : StateOf<W03BossMain02> {
-        using StateOf::StateOf;
+    struct StateInactive : RememberingPause<W03BossMain02> {
+        using RememberingPause::RememberingPause;
         static constexpr float kShowsNewColorFor = 0.8f; // seconds
         int shootingCounter = 0;
         bool newColor = true;
-        State* prevState = nullptr;
 
-        void OnEnter(State* previousState) override {
-            prevState = previousState;
+        void OnEnter(State* previous) override {
+            RememberingPause::OnEnter(previous);
             if (machine.IsShieldUp()) return;
             machine.blockDronesRotation = false;
             const bool isColorUsedUp = shootingCounter >= kAttacksOfAColor;
@@ -120,7 +116,7 @@ private:
             }
         }
         float Pause() const {
-            if (Is<StateShooting>(prevState) && shootingCounter <= kAttacksOfAColor) return kBetweenShots;
+            if (Follows<StateShooting>() && shootingCounter <= kAttacksOfAColor) return kBetweenShots;
             return 0.4f * machine.Calm() + 0.1f + float(machine.additionalTimeBetweenAttacks);
         }
     };

@@ -1,5 +1,6 @@
 #include "bosses/hive/boss_beam.h"
 #include "bosses/main_boss_state_machine.h"
+#include "bosses/pauses.h"
 #include "combat/damageable_object_enemy.h"
 #include "enemies/enemy_time.h"
 #include "engine/random.h"
@@ -85,16 +86,15 @@ public:
     }
 
 private:
-    struct StateInactive : StateOf<W03BossMain03> {
-        using StateOf::StateOf;
+    struct StateInactive : RememberingPause<W03BossMain03> {
+        using RememberingPause::RememberingPause;
         static constexpr float kRestAfterVolley = 1.7f; // seconds, in which the head's laser burns
         int cannonLaserAttackTimesCount = 0, shootingCount = 0, headLaserRotateAttack = 0;
         bool isGoingToShoot = false; // the phase of volleys is under way
-        State* prevState = nullptr;
 
-        void OnEnter(State* previousState) override {
+        void OnEnter(State* previous) override {
+            RememberingPause::OnEnter(previous);
             machine.canSideShoot = !isGoingToShoot;
-            prevState = previousState;
             for (const Ref<Animator>& arm : machine.upperArmsAnimators)
                 arm->SetInt("State", machine.SharedValue(UpperArmsPose, kIdlePoses));
             machine.animator->SetInt("State", machine.SharedValue(BodyPose, kIdlePoses));
@@ -116,9 +116,8 @@ private:
             headLaserRotateAttack = 0;
         }
         float Pause() const {
-            const bool followsVolley = dynamic_cast<StateShooting*>(prevState);
-            const float rest = followsVolley ? kRestAfterVolley : 0;
-            return 0.6f * machine.Calm() + 0.1f + float(machine.additionalTimeBetweenAttacks) + rest;
+            const float rest = Follows<StateShooting>() ? kRestAfterVolley : 0;
+            return UsualLength() + float(machine.additionalTimeBetweenAttacks) + rest;
         }
 
         // Each phase has its number of attacks: lasers from the arms, volleys, and sweeps of the head's laser.

@@ -82,12 +82,7 @@ public:
         ShamanBoss::Watch(*this, !dynamic_cast<StateTeleporting*>(CurrentState()));
     }
 
-    std::vector<Ref<SyncedObject>> SyncedParts() const override {
-        std::vector<Ref<SyncedObject>> parts;
-        for (const Ref<ShamansTotem>& totem : totems)
-            parts.push_back(totem ? totem->GetComponent<SyncedObject>() : nullptr);
-        return parts;
-    }
+    std::vector<Ref<SyncedObject>> SyncedParts() const override { return SyncedIn(totems); }
 
 private:
     // This state holds the boss's clock at 0, so it runs only once in each activation delay and he gathers no rage.

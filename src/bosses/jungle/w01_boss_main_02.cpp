@@ -56,12 +56,7 @@ public:
     }
 
     // The crystals count although they are still inactive.
-    std::vector<Ref<SyncedObject>> SyncedParts() const override {
-        std::vector<Ref<SyncedObject>> parts;
-        for (const Ref<SceneObject>& crystal : crystalsGameObjects)
-            parts.push_back(crystal ? crystal->GetComponent<SyncedObject>() : nullptr);
-        return parts;
-    }
+    std::vector<Ref<SyncedObject>> SyncedParts() const override { return SyncedIn(crystalsGameObjects); }
 
 private:
     struct StateInactive : StateOf<W01BossMain02> {

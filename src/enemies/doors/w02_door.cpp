@@ -71,7 +71,8 @@ void W02Door::Enabled() {
 
 // The enemy may have come out before. In a continued run the door's own record has the last word on that.
 void W02Door::Start() {
-    BringUpToDate();
+    // Lets `isAlreadyOut` agree with `enemyInside`: see GetStatus and ApplyStatus below.
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
     FindEnemyInside();
     if (isAlreadyOut) StandOpenAndEmpty();
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
@@ -79,12 +80,6 @@ void W02Door::Start() {
     isSketchbook = IsSketchRoom();
     Register(); // gives it the number by which its record is found
     GetDoorStatusFromSaveString();
-}
-
-// Asks for the door's status and gives it back to the door, so that `isAlreadyOut` agrees with `enemyInside`: see
-// GetStatus and ApplyStatus below.
-void W02Door::BringUpToDate() {
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
 }
 
 // Called for a door whose enemy has come out before. The scene has put it there once more, so that one is removed.

@@ -36,7 +36,6 @@ public:
 private:
     bool IsTeleport() const { return waitForEndAnimation; }
     void Register();
-    void BringUpToDate();
     void StandOpenAndEmpty();
     void GoOnAsStored(bool wasOut);
     void FindEnemyInside();

@@ -1,6 +1,5 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/orbits/moving_circle_firearm.h"
 #include "enemies/parts/flippable_object.h"
@@ -94,7 +93,7 @@ private:
         void OnEnter(State*) override { machine.SetDrifting(false); }
         void Update() override {
             machine.invisibleObject->isHidden = false;
-            const float time = machine.TimeInActiveState() * EnemyPace();
+            const float time = machine.EnemyTimeInState();
             if (time > kRises) {
                 machine.ChangeBody(machine.bigColider);
                 machine.headCollider2D->SetEnabled(true);

@@ -105,10 +105,6 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
     return !isBusy && knowsOfHero && actualTpTime >= timeBetweenTeleports && EnemyTimeInState() > kSettlesFor;
 }
 
-float RunesShootingVampireStateMachine::EnemyTimeInState() const {
-    return TimeInActiveState() * EnemyPace();
-}
-
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
     return HasRoomToStand(spot) && !HasSpikesOrDoor(spot) && !HasEnemyNearby(spot) && !IsClaimedByAnother(spot);
 }

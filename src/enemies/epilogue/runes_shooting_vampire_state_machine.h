@@ -31,7 +31,6 @@ private:
     };
 
     bool IsHeroClose() { return ElderAlienStateMachine::PlayerInCloseRange(); }
-    float EnemyTimeInState() const; // seconds of the enemies' clock
     bool WantsToTeleport() const;
     void TryToTeleport();
     bool IsFree(Vec2 spot) const;

@@ -87,7 +87,7 @@ private:
 
     bool CheckIfShouldActivate(int range) const {
         const bool wasHurt = damageableObjectEnemy->getHealthPercentage() < 1;
-        const bool mayRise = TimeInActiveState() * EnemyPace() > delayTime;
+        const bool mayRise = EnemyTimeInState() > delayTime;
         return wasHurt || (mayRise && IsInRange(range));
     }
 

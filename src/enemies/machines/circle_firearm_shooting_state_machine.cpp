@@ -1,4 +1,3 @@
-#include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/orbits/moving_circle_firearm.h"
 #include "enemies/parts/flippable_object.h"
@@ -39,7 +38,7 @@ private:
             machine.RotateToPlayerDirection();
             // The ring keeps its side when the enemy turns round.
             if (machine.flippedThisFrame) gun.Object().Parent()->GetComponent<FlippableObject>()->Flip();
-            if (machine.TimeInActiveState() * EnemyPace() <= kCirclingTime) return;
+            if (machine.EnemyTimeInState() <= kCirclingTime) return;
             if (machine.seePlayer) gun.targetPosition = machine.playerSeenTransform->Position();
             if (machine.seePlayer && !hasAlreadyShot) {
                 hasAlreadyShot = true;

@@ -269,10 +269,6 @@ void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rota
     TurnGun(firearm, animatedFirearmRotation, target, float(rotationSpeed) * kTurnRate * Time::Delta());
 }
 
-void ShootingStateMachine::LowerGun() {
-    FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
-}
-
 // Turns the gun toward `target`, by `step` degrees at most. Where its hand is animated, that one turns it.
 void ShootingStateMachine::TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target,
                                    float step) const {
@@ -354,7 +350,8 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
 
 // The enemy follows a hero with its gun while it counts down to its shot.
 void ShootingStateMachine::StateIdleSeeing::Update() {
-    machine.CountDownToShot();
+    const float wholeWait = machine.actualTimeToFire; // beyond which no hit puts the shot off
+    machine.timeToFireNow = std::min(machine.timeToFireNow, wholeWait) - Time::Delta();
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
 
@@ -364,12 +361,6 @@ void ShootingStateMachine::StateIdleSeeing::Update() {
     // The wait is rounded to the nearest frame, so that a short glimpse is enough at any frame rate.
     const bool hasWaited = secondsLeft < Time::Delta() / 2;
     if (hasWaited && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
-}
-
-// Hits put the shot off, but never beyond the whole wait.
-void ShootingStateMachine::CountDownToShot() {
-    const float wholeWait = actualTimeToFire;
-    timeToFireNow = std::min(timeToFireNow, wholeWait) - Time::Delta();
 }
 
 // Looks round for a hero. Once one is in sight again, the enemy needs its reaction time before it shoots.
@@ -404,7 +395,7 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
 // Called while the hero is close. The enemy waits for a moment, and strikes. It shoots again when he gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
-    if (machine.rotatableWhileAttacking) machine.LowerGun();
+    if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
     const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay(); // by a stun, or because the heroes left the room

@@ -129,7 +129,6 @@ protected:
 
     // The states to shift to. A subclass replaces them with its own after calling this class's Start.
     State *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr, *closeAttackState = nullptr;
-    void CountDownToShot();
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
     void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 
@@ -152,7 +151,6 @@ protected:
     virtual void FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse);
     // Turns a gun by `step` degrees at most. Where its hand is animated, that one turns it.
     void TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target, float step) const;
-    void LowerGun();
     Rotation FirearmTurn() const;
     bool IsAimed() const;
 

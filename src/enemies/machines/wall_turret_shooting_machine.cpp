@@ -191,9 +191,8 @@ void WallTurretShootingMachine::StateInitial::Update() {
 
 // Called in each frame in which the turret is still in its wall. It never comes out in its first moments.
 void WallTurretShootingMachine::StateInitial::ComeOutForHero() {
-    const float enemyTimeInWall = machine.TimeInActiveState() * EnemyPace();
     const float leastTimeInWall = machine.reactionTimeFirst;
-    const bool comesOut = IsHeroWithinRandomRange() && enemyTimeInWall > leastTimeInWall;
+    const bool comesOut = IsHeroWithinRandomRange() && machine.EnemyTimeInState() > leastTimeInWall;
     if (!comesOut) return;
     isActivated = true;
     machine.Reveal();

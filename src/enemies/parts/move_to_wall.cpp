@@ -13,12 +13,10 @@ constexpr float kGone = 0.8f; // of the animation in which it hides
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true; // its direction is settled, and nobody may send it elsewhere
-    if (const Ref<MoveToWall> next = FindUndecided()) next->GoRight();
-}
-
-void MoveToWall::GoRight() {
-    moveRight = true;
-    changedDirection = true;
+    if (const Ref<MoveToWall> next = FindUndecided()) {
+        next->moveRight = true;
+        next->changedDirection = true;
+    }
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {

@@ -17,7 +17,6 @@ public:
     void Update() override;
 
 private:
-    void GoRight();
     Ref<MoveToWall> FindUndecided() const;
 
     Ref<Animator> anim;

@@ -43,23 +43,6 @@ Vec2 NearestOnSegment(Vec2 point, Vec2 from, Vec2 to) {
     return way == Vec2() ? from : Lerp(from, to, (point - from).Dot(way) / way.LengthSquared());
 }
 
-RayHit FindRock(Vec2 place, Vec2 way) {
-    return Physics::Ray(place, way, kSnapReach, kWalls);
-}
-
-// Returns one of four directions, or none if there is no rock in any.
-Vec2 WayToNearestRock(Vec2 place) {
-    Vec2 nearest;
-    float leastDistance = std::numeric_limits<float>::infinity();
-    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
-        const RayHit rock = FindRock(place, way);
-        if (!rock || rock.distance >= leastDistance) continue;
-        leastDistance = rock.distance;
-        nearest = way;
-    }
-    return nearest;
-}
-
 bool IsInRock(Vec2 point) {
     Ref<Collider> rock[1];
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
@@ -94,7 +77,6 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
-    float Time() const { return machine.TimeInActiveState() * EnemyPace(); }
 
     // Tells which way along the path keeps the air above the spider's back.
     bool IsWalkingTowardsIncrementingPathNumbers() const {
@@ -139,7 +121,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     void Update() override {
         stopMovingTime -= EnemyDelta();
-        if (stopMovingTime < 0 || Time() < kWalkBeforePause)
+        if (stopMovingTime < 0 || machine.EnemyTimeInState() < kWalkBeforePause)
             MoveForward();
         else
             machine.rigidbody->velocity = {};
@@ -165,11 +147,12 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     }
 
     void LeapWhenReady() {
-        const bool isReadyToAttack = canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap;
+        const bool isReadyToAttack =
+            canAttackPlayerTime > kSightBeforeLeap && machine.EnemyTimeInState() > kWalkBeforeLeap;
         const bool mayLeapAnywhere = !machine.neverAttackPlayer || machine.canJumpRandomly;
         if (isReadyToAttack)
             TryAttackLeap();
-        else if (mayLeapAnywhere && Time() > jumpRandomlyAfter)
+        else if (mayLeapAnywhere && machine.EnemyTimeInState() > jumpRandomlyAfter)
             TryRandomLeap();
     }
 
@@ -196,11 +179,11 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     // Where both ways are shunned it would whirl on the spot, so it walks on for a while once it has turned back.
     void TurnIfShy(const World& world) {
-        if (Time() <= shyAgainAfter) return;
+        if (machine.EnemyTimeInState() <= shyAgainAfter) return;
         const bool facedRight = machine.flippableObject->facingRight;
         if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
         if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
-        if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = Time() + kShyPause;
+        if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = machine.EnemyTimeInState() + kShyPause;
     }
 
     void TurnIfNearingEntrance(const Level& room) {
@@ -355,14 +338,20 @@ void SpiderStateMachine::AddStates() {
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap.
 void SpiderStateMachine::SnapToNearestSurface() {
-    const Vec2 toward = WayToNearestRock(Position());
-    const bool isRockNear = toward != Vec2();
-    if (!isRockNear) return;
-    const RayHit rock = FindRock(Position(), toward);
-    SetPosition(rock.point);
+    RayHit nearest;
+    Vec2 toward;
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit rock = Physics::Ray(Position(), way, kSnapReach, kWalls);
+        const bool isNearer = rock && (!nearest || rock.distance < nearest.distance);
+        if (!isNearer) continue;
+        nearest = rock;
+        toward = way;
+    }
+    if (!nearest) return;
+    SetPosition(nearest.point);
     rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
     // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
-    awaitingCollision = {rock.collider, {}};
+    awaitingCollision = {nearest.collider, {}};
 }
 
 void SpiderStateMachine::Update() {

@@ -54,7 +54,7 @@ private:
 
         void Update() override {
             machine.invisibleObject->isHidden = false;
-            if (machine.DangerTime() > kRisen) machine.hitCollider->SetEnabled(true);
+            if (machine.EnemyTimeInState() > kRisen) machine.hitCollider->SetEnabled(true);
             directionLockTimeLeft -= Time::Delta();
             machine.timeToAttack -= EnemyDelta();
             const Animator& head = *machine.headAnimator;
@@ -162,7 +162,7 @@ private:
             if (machine.TimeInActiveState() > kRisen) machine.hitCollider->SetEnabled(true);
             if (machine.checkPlayerTrigger->playerInside && machine.TimeInActiveState() > kSnapsAfter)
                 machine.PrepareSnap();
-            else if (machine.DangerTime() > kPlantWakesUp && !machine.hasBeenStarted)
+            else if (machine.EnemyTimeInState() > kPlantWakesUp && !machine.hasBeenStarted)
                 machine.StartRoutine(machine.ShootRound());
         }
     };
@@ -250,7 +250,7 @@ private:
             const bool canAttackPlayer = machine.CanAttackPlayer();
             machine.TurnHeadToward(target);
             if (!machine.hasBeenStarted) timeNotAttacking += Time::Delta();
-            const bool isRested = machine.DangerTime() > kPlantWakesUp && timeNotAttacking * EnemyPace() > kRest;
+            const bool isRested = machine.EnemyTimeInState() > kPlantWakesUp && timeNotAttacking * EnemyPace() > kRest;
             if (!canAttackPlayer || !isRested) return;
             const bool isInView = machine.CalcPlayerDistance() < machine.viewDistance && machine.IsSeeingPlayer();
             if (!isInView) return;

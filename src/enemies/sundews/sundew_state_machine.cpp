@@ -148,10 +148,6 @@ void SundewStateMachine::TurnHeadToward(float radians) {
     rotatedTransform->SetWorldRotation(now.Toward(target, kHeadTurn * Time::Delta()));
 }
 
-float SundewStateMachine::DangerTime() const {
-    return TimeInActiveState() * EnemyPace();
-}
-
 void SundewStateMachine::OnDestroyCustom() {
     HeroStats::IncrementStat(StatsNames::SundewsKilled, 1);
 }

@@ -62,11 +62,8 @@ protected:
     bool IsWithinItsArc();              // a plant on a wall can't reach along that wall
     void FacePlayer();                  // unless it grows on a wall
     void TurnHeadToward(float radians); // by one frame's step
-    float DangerTime() const;           // the time in this state, by the enemies' clock
     Vec2 EndOfStem() const;             // from where its reach is measured
     void ChooseNearestPrey();
-
-    void LieHidden();
 
     Aiming::Hero player;
     Ref<Collider> hitCollider;
@@ -75,4 +72,7 @@ protected:
     bool isLockedDirection = false; // it grows on a wall
     float playerDistance = 0;
     Vec2 targetOffset, directionVector;
+
+private:
+    void LieHidden();
 };
