@@ -48,8 +48,7 @@ void MainBossStateMachine::OnKill() {
 void MainBossStateMachine::PrepareReward() {
     FindOrMakePackage();
     if (!package) return LogError(Name(), " has no package that leads to the next book");
-    const int victoriesSoFar =
-        GameData::FindInstance()->heroStats.winCount.at(Index(damageableObject->damageInfo.source));
+    const int victoriesSoFar = GameData::FindInstance()->heroStats.WinsOver(damageableObject->damageInfo.source);
     package->lastPackageOnWorld = true;
     package->firstKilledBoss = victoriesSoFar == 0;
 }

@@ -5,6 +5,7 @@
 #include "combat/player_weapon_controller.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "hazards/consumable.h"
@@ -39,12 +40,6 @@ void RemoveArmorDamage(ItemInfo& info) {
     info.properties.erase(info.properties.begin() + info.GetPropertyIndex(Modifier::ArmorDamage));
 }
 
-void EmptyBackpack(PlayerWeaponController& weapons) {
-    for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
-        if (gun) Destroy(gun->Object());
-    weapons.firearmsInBackpack.clear();
-}
-
 void DestroyAllBut(const std::vector<Ref<InventoryItem>>& kept, const std::vector<Ref<InventoryItem>>& items) {
     for (const Ref<InventoryItem>& item : items) {
         const bool isKept = std::ranges::count(kept, item) > 0;
@@ -59,7 +54,7 @@ void UndoItems(PlatformerCharacter2D& hero) {
     if (!hasEverAppeared) return;
     hero.SetItemsToDefaults();
     hero.comboSystem->enemyDeathCounter = 0;
-    if (hero.playerWeaponController) EmptyBackpack(*hero.playerWeaponController);
+    if (hero.playerWeaponController) GameMaster::DestroyFirearmsInBackpack(hero);
 }
 
 int CountStreamChallenges(const Ref<SceneObject>& votedItem) {

@@ -19,7 +19,6 @@ COMPONENT(NextPageCutscene)
 
 namespace {
 constexpr int kFramesAPicture = 3; // without a graphics card one for each frame would make the loading notably longer
-constexpr float kPuppetsSideShift = -0.55f;
 
 // The rooms of the new page light up as they load.
 void DrawLoadingPage() {
@@ -51,7 +50,7 @@ void NextPageCutscene::Enabled() {
 void NextPageCutscene::BeginLoadingBar() {
     const bool hasLoadingBar = IsInEpilogue();
     for (const Ref<SceneObject>& picture : epilogueGraphics) picture->SetActive(hasLoadingBar);
-    if (hasLoadingBar) puppets = Cutscene::ShowHeroes(Object(), kPuppetsSideShift);
+    if (hasLoadingBar) puppets = Cutscene::ShowHeroes(Object());
     loadingProgressImage->fillAmount = 0;
     totalLoadingTime = 0;
     ShowLoadingBar(hasLoadingBar);

@@ -28,7 +28,7 @@ int LastPageSeen() {
 // Some pages are letters, and the player gets each by beating the boss who wrote it.
 bool IsMissingLetter(int page) {
     for (const auto& [letterPage, writer] : kLetterPages)
-        if (letterPage == page) return GameData::FindInstance()->heroStats.winCount.at(Index(writer)) == 0;
+        if (letterPage == page) return GameData::FindInstance()->heroStats.WinsOver(writer) == 0;
     return false;
 }
 

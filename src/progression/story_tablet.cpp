@@ -20,9 +20,8 @@ constexpr DamageSource kLetterWriters[] = {DamageSource::W04VampireBoss, DamageS
 bool HasAllLetters(const GameData& profile) {
     const GameData::StoryVariant lastStepWithoutLetter = GameData::StoryVariant::EpilogueMainBossFightLost;
     const bool hasLetter = profile.GetCurrentStoryVariantIdx() > lastStepWithoutLetter;
-    return hasLetter && std::ranges::all_of(kLetterWriters, [&](DamageSource boss) {
-               return profile.heroStats.winCount.at(Index(boss)) > 0;
-           });
+    return hasLetter &&
+           std::ranges::all_of(kLetterWriters, [&](DamageSource boss) { return profile.heroStats.WinsOver(boss) > 0; });
 }
 }
 

@@ -29,8 +29,8 @@ void Cutscene::HidePrompts() {
 }
 
 // Makes puppets of the heroes that stand still, and shows them on the screen.
-std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, float sideShift) {
-    return PuppetView::ShowHeroes(screen, {.scale = 0.87f, .cameraShift = sideShift});
+std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen) {
+    return PuppetView::ShowHeroes(screen, {.scale = 0.87f});
 }
 
 // Moves the second of two heroes beside the first one. All puppets begin in the same place, so that is done once they

@@ -8,7 +8,6 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
-#include "engine/render/camera.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -29,11 +28,10 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
-constexpr int kBelowScreens = 5;     // orders of canvases
-constexpr int kAboveShade = 21;      // of a window; below the panels that compare items
-constexpr float kPuppetView = 2.74f; // half a height that shows one hero
-constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
+constexpr float kLongestFade = 5; // seconds, after which the player has control again whatever the fade does
+constexpr int kBelowScreens = 5;  // orders of canvases
+constexpr int kAboveShade = 21;   // of a window; below the panels that compare items
+constexpr Vec3 kBeside{-0.9f, 1}; // the cloud, from the mouth
 
 // Returns the card that introduced the boss. It has the terms of the harder fight.
 Ref<BossUI> CardOf(const SceneObject& bossBody) {
@@ -113,14 +111,6 @@ Routine FadeWhenFree(std::function<void()> action) {
 void SetVisible(const SceneObject& part, bool isVisible) {
     part.GetComponent<CanvasGroup>()->alpha = isVisible ? 1 : 0;
 }
-
-// Places a puppet's camera, if it has one, so far to the side of the puppet.
-void SetCameraX(const SceneObject& puppet, float x) {
-    const Ref<Camera> camera = puppet.GetComponentInChildren<Camera>(kInactiveToo);
-    if (!camera) return;
-    const Vec3 before = camera->Object().LocalPosition();
-    camera->Object().SetLocalPosition({x, before.y, before.z});
-}
 }
 
 // Shows or hides three parts of the HUD: the health bars, the ink, and with `general` everything else. Where heroes pay
@@ -197,11 +187,9 @@ Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlig
 }
 
 // Makes a puppet of each hero who takes part, for a screen that shows them.
-std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing,
-                                                           float scale, bool flipSecondPlayer,
-                                                           float coopOrthographicSize) {
+std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, bool faceing, float scale,
+                                                           bool flipSecondPlayer) {
     const Ref<SessionData> session = SessionData::FindInstance();
-    const bool areTwo = session->IsCoOp();
     std::vector<Ref<SceneObject>> puppets;
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
         const Ref<SceneObject> puppet = hero->CreatePuppet();
@@ -209,11 +197,8 @@ std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, floa
         const bool looksOtherWay = isSecond && flipSecondPlayer;
         const bool looksLeft = looksOtherWay ? !faceing : faceing;
         if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, looksLeft, scale));
-        if (const Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
-            camera->halfHeight = areTwo ? coopOrthographicSize : kPuppetView;
         puppets.push_back(puppet);
     }
-    if (areTwo) SetCameraX(*puppets[0], puppetRenderSideShift); // this one shows both heroes
     return puppets;
 }
 

@@ -22,8 +22,7 @@ void FadeOutSoonAndInvoke(std::function<void()> action);
 
 // Returns a puppet of each active hero, in the heroes' order; the caller destroys them. Both face the same way unless
 // `flipSecondPlayer` is set.
-std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing, float scale,
-                                            bool flipSecondPlayer, float coopOrthographicSize);
+std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, bool faceing, float scale, bool flipSecondPlayer);
 
 // Shows a speech bubble beside `where`. `text` is a key under "TextCloud.".
 Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where, bool autoDestroy);

@@ -138,9 +138,9 @@ TEST(GameplayInterfaceTest, BothHeroesStandForAPicture) {
     GameBench game;
     game.Start("W01_PracticeRoom_Pit");
     game.Seconds(0.5f);
-    EXPECT_EQ(GameplayTools::CreatePuppets(true, -1, false, 1, true, 4.2f).size(), 1u);
+    EXPECT_EQ(GameplayTools::CreatePuppets(true, false, 1, true).size(), 1u);
     GameMaster::SetCoopActive(true, {}, false);
-    const auto puppets = GameplayTools::CreatePuppets(true, -1, false, 1, true, 4.2f);
+    const auto puppets = GameplayTools::CreatePuppets(true, false, 1, true);
     ASSERT_EQ(puppets.size(), 2u);
     game.Frames(3);
     EXPECT_GT(puppets[0]->LocalScale().x, 0);

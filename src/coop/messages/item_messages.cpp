@@ -165,6 +165,10 @@ void OpenLikeHost(const InteractableItemUsedMessage& opened) {
 }
 }
 
+void ProtectOtherHero(int playerIndex) {
+    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+}
+
 void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
     const Package* package = As<Package>(&item);
     const bool isFlawlessPackage = package && package->flawlessVictory;

@@ -40,7 +40,7 @@ std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
 
 // Called for each victory over an enemy. It may have been the last one that a challenge asks for.
 void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
-    const auto victories = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
+    const auto victories = [&](const HeroStats& stats) { return stats.WinsOver(enemy); };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedEnemy != enemy || !challenge.CanBeCompleted()) continue;
         const bool isOnlyThisRunCounted = challenge.isSessionBased;

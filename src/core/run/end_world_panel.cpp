@@ -30,7 +30,7 @@ constexpr int kMainBossesInABook = 3;
 constexpr float kCoverSeenAt = 0.9f, kNextBookPlaysAt = 0.5f; // parts of the animator's states
 
 // Where the heroes stand, who look at the books: units, and pixels of the screen.
-constexpr float kHeroesToSide = -0.55f, kHeroesSize = 600;
+constexpr float kHeroesSize = 600;
 constexpr Vec2 kHeroesPlace{64, 0};
 
 // `bossNumber` counts main bosses through all books, from 0.
@@ -112,7 +112,7 @@ void EndWorldPanel::HideLoading() const {
 
 // Shows the heroes, and the main boss whom they have beaten. He has left his number in `bossNumber`.
 void EndWorldPanel::ShowFigures() {
-    puppets = Cutscene::ShowHeroes(Object(), kHeroesToSide);
+    puppets = Cutscene::ShowHeroes(Object());
     PuppetView::Place(Object(), kHeroesSize, kHeroesPlace);
     for (const Ref<FigureImage>& picture : bossAppearances) picture->figures = {PortraitOfMainBoss(bossNumber)};
 }

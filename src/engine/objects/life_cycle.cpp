@@ -126,9 +126,16 @@ std::vector<Later> later; // to be destroyed after a delay
 std::vector<Ref<SceneObject>> doomedObjects;
 std::vector<Ref<Component>> doomedComponents;
 
-// Destroyed objects, of which a step may still be running.
+// What was destroyed. One of its steps may still be running, so its memory stays until `FreeMemory`.
 std::vector<std::unique_ptr<SceneObject>> objectGraves;
 std::vector<std::unique_ptr<Component>> componentGraves;
+
+template <class T>
+void MoveToGraves(const T& dead, std::vector<std::unique_ptr<T>>& living, std::vector<std::unique_ptr<T>>& graves) {
+    const auto place = std::ranges::find(living, &dead, &std::unique_ptr<T>::get);
+    graves.push_back(std::move(*place));
+    living.erase(place);
+}
 }
 
 // Activates or deactivates an object, as its own switch and those above it say. Nothing comes to life while others are
@@ -360,8 +367,7 @@ void LifeCycle::RunDestroyed(SceneObject& object) {
     for (Component* component : components) RunDestroyed(*component);
 }
 
-// Takes an object out of its scene and empties all references to it and to what is below. Its memory stays until
-// `FreeMemory`, because one of its steps may still be running.
+// Takes an object out of its scene and empties all references to it and to what is below.
 void LifeCycle::Bury(SceneObject& object) {
     Scratch<SceneObject*> objects;
     CollectTree(object, objects);
@@ -370,17 +376,12 @@ void LifeCycle::Bury(SceneObject& object) {
         each->Expire();
     }
     auto& siblings = object.parent_ ? object.parent_->children_ : object.scene_->roots_;
-    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &object; });
-    objectGraves.push_back(std::move(*place));
-    siblings.erase(place);
+    MoveToGraves(object, siblings, objectGraves);
 }
 
 void LifeCycle::Bury(Component& component) {
     component.Expire();
-    auto& siblings = component.object_->components_;
-    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &component; });
-    componentGraves.push_back(std::move(*place));
-    siblings.erase(place);
+    MoveToGraves(component, component.object_->components_, componentGraves);
 }
 
 // Destroys a component, and leaves its object.

@@ -15,7 +15,7 @@
 
 namespace {
 bool IsBeaten(DamageSource boss) {
-    return SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+    return SessionData::FindInstance()->heroStats.WinsOver(boss) > 0;
 }
 
 bool AreGuardsBeaten() {

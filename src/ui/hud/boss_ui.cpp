@@ -101,7 +101,7 @@ void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, c
     Introduce(boss, interfaceImage);
     ShowComment(name);
     const HeroStats& record = GameData::FindInstance()->heroStats;
-    playerWinStat->text = std::to_string(record.winCount.at(Index(boss.source)));
+    playerWinStat->text = std::to_string(record.WinsOver(boss.source));
     playerLoseStat->text = std::to_string(record.lossCount.at(Index(boss.source)));
     canChallengeBoss = MayBeChallenged(boss);
     if (canChallengeBoss) OfferHarderFight();
@@ -110,7 +110,7 @@ void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, c
 // Developers may choose a harder fight against a boss whom they have beaten before.
 bool BossUI::MayBeChallenged(const DamageInfo& boss) {
     const bool isDeveloper = BuildVersion::runsInEditor;
-    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
+    const bool wasBeaten = GameData::FindInstance()->heroStats.WinsOver(boss.source) > 0;
     return isDeveloper && wasBeaten;
 }
 

@@ -38,8 +38,7 @@ void PlaceHeroes(const SceneObject& page, bool areTwo) {
 // Opens the page with the heroes and the story. The boss stays a secret until his page is loaded.
 void MainBossUI::Enabled() {
     OpenCard();
-    constexpr float kSideShift = 0.8f; // units
-    puppets = Cutscene::ShowHeroes(Object(), kSideShift);
+    puppets = Cutscene::ShowHeroes(Object());
     PlaceHeroes(Object(), puppets.size() > 1);
     ShowStory();
     if (!IsBossPageLoaded()) ConcealBoss();

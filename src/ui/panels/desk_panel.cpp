@@ -616,8 +616,7 @@ void DeskPanel::RecreatePuppet() {
 // The two heroes face each other, with a gap between them.
 void DeskPanel::ShowTwoHeroes() {
     constexpr float kGap = 3.7f; // world units
-    puppets = PuppetView::ShowHeroes(
-        Object(), {.facesLeft = true, .secondFacesOtherWay = true, .cameraShift = 10, .viewOfTwo = 7});
+    puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .secondFacesOtherWay = true, .viewOfTwo = 7});
     if (puppets.size() == 2) PuppetView::Shift(puppets[1], kGap);
     movedPuppet = false; // LayOutPuppets has yet to move the new ones
 }

@@ -345,7 +345,7 @@ void GameOverPanel::ShowPointsForOtherModes(int count) {
 
 void GameOverPanel::ShowPuppets() {
     PuppetView::DestroyAll(puppets);
-    puppets = PuppetView::ShowHeroes(Object(), {.cameraShift = -1});
+    puppets = PuppetView::ShowHeroes(Object(), {});
     movedPuppet = false; // PlacePuppets follows once they have frozen
 }
 

@@ -110,7 +110,7 @@ void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D>& secondHero = session.players.at(1);
     secondHero->Object().SetActive(session.IsCoOp());
-    puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
+    puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f});
 }
 
 // Leaves everything ready for the next run. What was frozen while the rooms were loading moves again.

@@ -15,7 +15,7 @@ std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
 // Makes puppets of the heroes that stand still, and shows them on the screen.
 std::vector<Ref<SceneObject>> PuppetView::ShowHeroes(const SceneObject& screen, const Pose& pose) {
     std::vector<Ref<SceneObject>> puppets = GameplayTools::CreatePuppets(
-        /*motionless=*/true, pose.cameraShift, pose.facesLeft, pose.scale, pose.secondFacesOtherWay, pose.viewOfTwo);
+        /*motionless=*/true, pose.facesLeft, pose.scale, pose.secondFacesOtherWay);
     Show(screen, puppets, pose.viewOfTwo);
     return puppets;
 }

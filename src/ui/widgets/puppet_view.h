@@ -8,7 +8,6 @@ constexpr float kSingleView = 2.74f, kCoopView = 4.2f; // world units in half th
 struct Pose {
     bool facesLeft = false, secondFacesOtherWay = false;
     float scale = 1;
-    float cameraShift = 0;       // sideways, for two heroes
     float viewOfTwo = kCoopView; // world units in half the picture's height
 };
 // Makes puppets of the heroes that stand still, and shows them on the screen. The caller destroys them.

@@ -19,7 +19,7 @@ constexpr float kRingReach = 0.7f;           // of the page's size: so far out t
 constexpr float kRingJitter = 20 * kDegrees; // radians
 
 bool IsUnbeaten(DamageSource boss) {
-    return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) <= 0;
+    return GameData::FindInstance()->heroStats.WinsOver(boss) == 0;
 }
 bool HasKilledHero(DamageSource boss) {
     return GameData::FindInstance()->heroStats.lossCount.at(Index(boss)) > 0;

@@ -61,7 +61,7 @@ void CrossOutAtOnce(const SceneObject& bossMarker) {
 }
 
 bool WasBeatenInRun(DamageSource boss) {
-    return SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+    return SessionData::FindInstance()->heroStats.WinsOver(boss) > 0;
 }
 
 // Lights a lamp for each of the epilogue's three bosses who is dead. When all are, the doors stand open.
