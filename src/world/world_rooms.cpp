@@ -48,8 +48,8 @@ const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
 }
 
-// From now on the run can be continued from here. Before it is stored, the heroes get what still flies to them. Whoever
-// runs a challenge keeps it.
+// From now on the run can be continued from here. Store first gives the heroes what still flies to them. Whoever runs a
+// challenge keeps it.
 void DeliverAndStoreRun() {
     GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/true);
 }
@@ -124,10 +124,11 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Returns whether that object of the pool waits in the room for the heroes. Shots do, and fly on when they are back.
+// Returns whether that object of the pool waits in the room for the heroes. What enemies and traps have shot does, as a
+// rule, and flies on when they are back.
 bool WaitsInRoom(const SceneObject& object, const ObjectPool::PoolObject& pool, bool areDropsKept) {
-    const bool isInUse = object.IsActiveSelf(), isShot = pool.enableBack;
-    return isInUse && (isShot || (areDropsKept && IsUncollectedDrop(object)));
+    const bool isInUse = object.IsActiveSelf(), fliesOn = pool.enableBack;
+    return isInUse && (fliesOn || (areDropsKept && IsUncollectedDrop(object)));
 }
 
 // Moves what waits in the room from the pool to the room's list, or the pool would hand it out to somebody else.
