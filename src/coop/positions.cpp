@@ -128,7 +128,7 @@ void LetWalkThere(PlatformerCharacter2D& hero) {
     hero.remotePositionUpdatedTime = 0;
 }
 
-void FollowRemotePosition(SyncedObject& object) {
+void MoveToRemotePosition(SyncedObject& object) {
     const Ref<PlatformerCharacter2D> friendsHero = object.GetComponent<PlatformerCharacter2D>();
     if (friendsHero)
         LetWalkThere(*friendsHero);
@@ -138,7 +138,7 @@ void FollowRemotePosition(SyncedObject& object) {
 
 void MoveAsOnOtherDevice(SyncedObject& object, Vec2 velocity, bool facesRight) {
     object.remoteMovementVector = velocity;
-    FollowRemotePosition(object);
+    MoveToRemotePosition(object);
     const Ref<FlippableObject> facing = object.GetComponent<FlippableObject>(); // only enemies have one
     if (facing) facing->SetFacingRight(facesRight);
 }

@@ -8,7 +8,7 @@ public:
     static constexpr int kFirstHostID = 100;
 
     int objectID = -1;                         // -1 until an id is assigned
-    Vec2 remotePosition, remoteMovementVector; // as last received
+    Vec2 remotePosition, remoteMovementVector; // as last received, or put there since
     int lastReceivedObjectPositionMessageFrame = 0;
     float resendPositionCountdown = 0;   // frames until the host sends its position again
     std::vector<int> syncedRandomValues; // what the host has drawn for it
