@@ -25,8 +25,9 @@ public:
     int initialHealth = 0; // the health with which it spawned
     DamageInfo damageInfo; // `source` is this object's kind; `activeSuperPower` is the power that froze it
     bool isBoss = false;
-    bool isSpawn = false; // summoned by another enemy; killing it gives no reward
-    bool isInvulnerable = false, isImmovable = false;
+    bool isSpawn = false;        // summoned by another enemy; killing it gives no reward
+    bool isInvulnerable = false; // to hits; a stomp still kills an enemy with `canPlayerStomp`
+    bool isImmovable = false;
     bool isImmuneToFire = false, isImmuneToCold = false, isImmuneToPoison = false;
     Ref<DamageableObjectBase> parentDamageableObjectEnemy; // the main body, which shares this part's damage
     bool isElite = false;

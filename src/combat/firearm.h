@@ -50,12 +50,13 @@ public:
     bool rapidfire = true; // false: once for each press
     bool timeDependentRate = false;
     float startFireRate = 0, finalFireRate = 0, fireRateTimeMultiplier = 0;
-    bool burst = false;
+    bool burst = false; // one request fires a series of `maxBulletsInSeries` shots
     int maxBulletsInSeries = 3;
-    float timeBetweenBursts = 0.3f, shootDelay = 0.1f;
-    int gunClipSize = 50;                                             // 0: never empty
-    int ammoValueAutoFillPerSecond = 0;                               // refilled while the gun is not firing
-    float reloadTime = 2;                                             // seconds; per bullet for a revolver
+    float timeBetweenBursts = 0.3f;     // the pause after a series, and with an enemy also after each shot in it
+    float shootDelay = 0.1f;            // from an enemy's request to the shot
+    int gunClipSize = 50;               // 0: never empty
+    int ammoValueAutoFillPerSecond = 0; // refilled while the gun is not firing
+    float reloadTime = 2;               // seconds; per bullet for a revolver
     float accelerationTime = -1, acceleratingStopTimeModifier = 0.8f; // seconds before the first shot
     float MaxSpread = 0.2f, SpreadUp = 0.003f, SpreadDown = 0.01f;
 
