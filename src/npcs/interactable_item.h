@@ -38,7 +38,7 @@ public:
     int packageValue = 0; // the ink that it gives in place of an item
     bool isSkullTrap = false, isMonsterTrap = false;
     bool afterTrap = false;                 // the skulls are out
-    bool isGolden = false, isBasic = false; // better and worse odds of rare items
+    bool isGolden = false, isBasic = false; // better odds of rare items; common items, too
     bool challengeRewardPackage = false;    // it pays a challenge, and follows the hero unseen
     NPCType rewardNpcType = NPCType::None;  // whose challenge
     bool secretReward = false;              // using it up leads out of the secret room

@@ -12,7 +12,7 @@ struct RunValues {
     HeroStats heroStats;
     std::vector<DamageSource> generatedBosses;
     std::vector<ItemType> collectedItemTypes;  // it offers only one resurrection
-    float sessionTime = 1, sessionRuntime = 0; // seconds
+    float sessionTime = 1, sessionRuntime = 0; // seconds; the HUD shows sessionRuntime
     double pageStartTime = 0;
     int sessionStartInk = 0, goldenInk = 0;
     bool hasStartedOneCombo = false;

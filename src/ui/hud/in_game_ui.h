@@ -58,7 +58,7 @@ public:
     float setChaosEssenceAmount = 0, chaosEssenceTimeVisible = 0; // seconds left
     int setChaosEssenceAmountIntValue = 0;
     Ref<Text> timeText, enemiesInRoomText;
-    bool showSessionTime = false;
+    bool showSessionTime = false; // the HUD is in view; whether the player wants the time is in GameOptions
 
     // The middle of the screen.
     std::vector<Ref<SceneObject>> potionInterfaceObjects, npcChallengesInteraceObjects;
