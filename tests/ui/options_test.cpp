@@ -95,6 +95,7 @@ TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
         {"DamageNumber", [] { return Settings().toogleHitNumber; }, 1, 0},
         {"CameraShake", [] { return Settings().cameraShakeModifier; }, 0.5f, 0.6f, "50%", "60%"},
         {"NoBlood", [] { return GameOptions::noBloodMode; }, 0, 1},
+        {"RuntimeCounter", [] { return Settings().showRuntimeCounter; }, 0, 1},
         {"SoundVolume", [] { return Settings().userSoundModifier; }, 0.7f, 0.8f, "70%", "80%"},
         {"MusicVolume", [] { return GameMaster::gm->musicManager->userMusicVolume; }, 0.7f, 0.8f, "70%", "80%"},
         {"KeepMusicWhileMinimized", [] { return GameOptions::keepMusicWhileMinimized; }, 0, 1},
