@@ -25,7 +25,7 @@ bool IsInEpilogue() {
     return World::FindInstance()->worldIndex == kEpilogue;
 }
 
-bool IsOnFirstPage() {
+bool IsOnFirstPageOfJungle() {
     const Ref<World> world = World::FindInstance();
     return world && world->worldIndex == kJungle && world->worldSubIndex == 0;
 }

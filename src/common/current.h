@@ -16,15 +16,15 @@ Ref<InGameUI> Hud();
 std::shared_ptr<Level> CurrentRoom();
 bool IsInSecretRoom();
 bool IsInEpilogue();
-bool IsOnFirstPage();  // of the jungle, where players still learn
-bool IsSketchRoom();   // true when the room is drawn in pencil
-bool IsHardOrHarder(); // the mode of the run
-bool IsRhythmGame();   // the mode in which all go by the beat of the music
-bool IsDevBuild();     // true in the build for developers
-bool IsForTrailers();  // true in both builds for recording trailers: with the HUD, and without it
-bool IsTrailerBuild(); // true in the one without it
-bool IsPlayedOnline(); // true from hosting or joining on, even while no friend is here
-bool IsContinuing();   // true while a stored run is loaded, until the heroes stand in their room
+bool IsOnFirstPageOfJungle(); // where players still learn
+bool IsSketchRoom();          // true when the room is drawn in pencil
+bool IsHardOrHarder();        // the mode of the run
+bool IsRhythmGame();          // the mode in which all go by the beat of the music
+bool IsDevBuild();            // true in the build for developers
+bool IsForTrailers();         // true in both builds for recording trailers: with the HUD, and without it
+bool IsTrailerBuild();        // true in the one without it
+bool IsPlayedOnline();        // true from hosting or joining on, even while no friend is here
+bool IsContinuing();          // true while a stored run is loaded, until the heroes stand in their room
 
 // A hero is in play while he is alive and neither set aside nor gone.
 bool IsInPlay(const Ref<PlatformerCharacter2D>& hero);

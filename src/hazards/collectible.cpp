@@ -186,7 +186,7 @@ void Collectible::Disabled() {
 
 // Drops last longer where players are still learning, and in the easy mode.
 void Collectible::LengthenLife() {
-    const float forBeginners = IsOnFirstPage() ? kFirstPageLasts : 0;
+    const float forBeginners = IsOnFirstPageOfJungle() ? kFirstPageLasts : 0;
     maxLifeTime += Random(0.f, 0.5f) + forBeginners;
     if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
 }

@@ -65,8 +65,8 @@ std::vector<int> Split(int ink, int bubbles) {
 // Returns the level of the skill by which combos leave hearts. Everybody has some levels for nothing. On the first page
 // of the first book they are more, as long as the player's story hasn't come past the third page.
 int LevelOfHealthSkill() {
-    const bool isBeginner =
-        IsOnFirstPage() && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+    const auto lastStory = GameData::FindInstance()->lastStoryVariantIdx;
+    const bool isBeginner = IsOnFirstPageOfJungle() && lastStory < GameData::StoryVariant::W01ThirdPageEndStory;
     return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthLevels : kFreeHealthLevels);
 }
 

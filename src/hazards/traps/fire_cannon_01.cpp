@@ -67,9 +67,9 @@ void FireCannon_01::TuneRhythm() {
     CalculateDelayAndCurrentTime();
 }
 
-// Harder variants of the room (from 0 to 1) have shorter pauses. Those on the first page are longer.
+// Harder variants of the room (from 0 to 1) have shorter pauses. Those on the first page of the jungle are longer.
 float FireCannon_01::PauseInVariant(float difficulty) const {
-    const float longestPause = maximumPauseTime * (IsOnFirstPage() ? kFirstPageMercy : 1);
+    const float longestPause = maximumPauseTime * (IsOnFirstPageOfJungle() ? kFirstPageMercy : 1);
     return Lerp(minimumPauseTime, longestPause, 1 - difficulty);
 }
 

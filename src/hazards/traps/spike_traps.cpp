@@ -5,7 +5,8 @@
 #include "presentation/sound/sound_trigger.h"
 #include "world/props/removable_trap.h"
 
-// Floor spikes that come up a moment after a hero has touched them, and stay up for a while.
+// Floor spikes that come up a moment after a hero has touched them, and stay up for a while. Those that are always
+// out are the room's own: `Level::CreateSpikes` lets them hurt.
 class SpikeTrap_01 : public Component {
 public:
     float triggerTime = 0.2f, spikeTime = 2; // seconds until they come up, and until they go down again

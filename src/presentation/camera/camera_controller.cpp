@@ -47,7 +47,8 @@ float PlaceOnLine(const PlatformerCharacter2D& hero) {
     return hero.playerIndex == 0 ? 0.f : 1.f;
 }
 
-// Returns how far the picture looks up or down because the hero rises or falls.
+// Returns how far the picture looks up or down because the hero rises or falls. Most falls end before it gets there, so
+// what is seen depends more on its speed: `kLookSpeed` in camera_frame.cpp.
 Vec2 AheadOfFall(const PlatformerCharacter2D& hero) {
     return {0, kFallAhead * kPictureScale * hero.thisRigidbody->velocity.y};
 }
@@ -388,6 +389,7 @@ Vec2 CameraController::LookAheadOfTwo() {
 }
 
 // With the mouse the picture looks where the hero aims, with a pad less far, and with the keys alone where he faces.
+// Only without the mouse does it also look where he falls.
 Vec2 CameraController::LookAheadOfOne() const {
     const Vec2 toAim = playerWeaponController->cameraPoint->Position() - player->playerCenter->Position();
     const Vec2 aimed = toAim * kPictureScale;
