@@ -217,7 +217,7 @@ void TellDamageDoneToBosses(const Level& room) {
 }
 }
 
-// A jump or a shot is pressed in one frame only, so it must not get lost with the positions.
+// A melee attack or a grenade is pressed in one frame only, so it must not get lost with the positions.
 void TorvexMultiplayer::SendOneTimePresses() {
     if (!isOnlineMultiplayer || !CurrentRoom()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)

@@ -13,6 +13,9 @@ struct MessageKind;
 //     };
 //     MESSAGE(GamePauseMessage, 63) // in the .cpp
 //
+// The code is the message's place in TorvexMultiplayer::MessageType. A new one is listed there first, right before
+// NumTypes, or the game ends as soon as it starts.
+//
 // Each message type has one instance, used for both sending and receiving. A field that the sender does not set
 // therefore keeps its last value.
 class MultiplayerMessage {
