@@ -138,9 +138,8 @@ bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     if (!isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    if (!isObjectHere) return true;
-    const bool doOlderOnesWait = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
-    return doOlderOnesWait; // they must be read first
+    const bool mustOlderOnesBeReadFirst = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    return !isObjectHere || mustOlderOnesBeReadFirst;
 }
 
 // Reads the messages whose objects this client has found by now, in the order in which they came.

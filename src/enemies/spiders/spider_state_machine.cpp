@@ -84,7 +84,8 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     }
     int GetNeighbourVertex(bool getPrevious) const {
         const int count = int(Path().vertices.size());
-        return (targetPathVertex + (getPrevious != IsWalkingTowardsIncrementingPathNumbers() ? 1 : count - 1)) % count;
+        const bool countsUp = getPrevious != IsWalkingTowardsIncrementingPathNumbers();
+        return (targetPathVertex + (countsUp ? 1 : count - 1)) % count;
     }
     int EndAhead(int segment) const { // a segment has the number of its first vertex
         return (segment + IsWalkingTowardsIncrementingPathNumbers()) % int(Path().vertices.size());
@@ -99,7 +100,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     void Turn() {
         machine.flippableObject->Flip();
         machine.moveDirection = -machine.moveDirection;
-        targetPathVertex = GetNeighbourVertex(false);
+        targetPathVertex = GetNeighbourVertex(/*getPrevious=*/false);
     }
     void SendLanding() const {
         SpiderLandMessage::Send(*machine.damageableObject, currentPathIndex, targetPathVertex,
@@ -164,17 +165,17 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         if (heard == lastHeardFromHost) return;
         lastHeardFromHost = heard;
         targetPathVertex = EndAhead(NearestSegment());
-        if (WayToVertex().Length() < kHostsRounding) targetPathVertex = GetNeighbourVertex(false);
+        if (WayToVertex().Length() < kHostsRounding) targetPathVertex = GetNeighbourVertex(/*getPrevious=*/false);
         machine.moveDirection = WayToVertex().Unit();
     }
 
     void PassVertex() {
         const Vec2 place = machine.Position(), target = Vertex(targetPathVertex);
-        const Vec2 previous = Vertex(GetNeighbourVertex(true));
+        const Vec2 previous = Vertex(GetNeighbourVertex(/*getPrevious=*/true));
         const bool hasPassed = (place - previous).LengthSquared() > (target - previous).LengthSquared();
         if (!hasPassed && (place - target).Length() > kOnVertex) return;
         machine.SetPosition(target);
-        targetPathVertex = GetNeighbourVertex(false);
+        targetPathVertex = GetNeighbourVertex(/*getPrevious=*/false);
     }
 
     // Where both ways are shunned it would whirl on the spot, so it walks on for a while once it has turned back.

@@ -179,10 +179,9 @@ bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isRising = thisRigidbody->velocity.y > 0;
     if (!runsOrDashes && !isRising) return false;
-    float secondsToWait = kBlockedTime;
-    const bool isThrownUp = !runsOrDashes && !didActuallyJump;                    // and soon past the wall
-    if (!isThrownUp) secondsToWait = std::max(secondsToWait, Time::FixedDelta()); // one step isn't enough
-    return isBlockedByWallTime > secondsToWait / bulletTimeModifier;
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump;     // and soon past the wall
+    const float leastTime = isThrownUp ? 0.f : Time::FixedDelta(); // for others one step isn't enough
+    return isBlockedByWallTime > std::max(kBlockedTime, leastTime) / bulletTimeModifier;
 }
 
 // Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.

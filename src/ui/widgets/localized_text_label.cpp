@@ -83,7 +83,9 @@ void LocalizedTextLabel::Enabled() {
 // Shows the key's text as the fields ask for it. If it depends on whether a hero or a heroine plays, `hasGenderText`
 // becomes true, and the text is written anew whenever the label is shown.
 void LocalizedTextLabel::UpdateText() {
-    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText);
+    const std::string& textOfKey = Texts::Get(localizedKey);
+    std::string text = AdjustGender(textOfKey);
+    if (text != textOfKey) hasGenderText = true;
     if (replaceValue) CommonTools::ReplaceAll(text, "[#V]", std::to_string(value));
     if (changeToUppercase) text = UpperCase(text);
     Write(text);
@@ -106,14 +108,8 @@ void LocalizedTextLabel::Write(const std::string& text) {
     }
 }
 
-std::string LocalizedTextLabel::AdjustGender(std::string text) {
-    bool hasChoice;
-    return AdjustGender(std::move(text), hasChoice);
-}
-
 // Puts the right word in place of each [he/she], which is any bracket with a stroke in it. Others, such as [#V], stay.
-// `found` becomes true if there is such a choice, and otherwise stays as it is.
-std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
+std::string LocalizedTextLabel::AdjustGender(std::string text) {
     for (size_t start = text.find('['); start != std::string::npos; start = text.find('[', start + 1)) {
         const size_t end = FindMatchingBrace(text, start);
         if (end == std::string::npos) {
@@ -122,9 +118,7 @@ std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
         }
         const std::string_view inside = std::string_view(text).substr(start + 1, end - start - 1);
         const bool isChoice = inside.find('/') != std::string_view::npos;
-        if (!isChoice) continue;
-        text.replace(start, end - start + 1, WordForHero(inside));
-        found = true;
+        if (isChoice) text.replace(start, end - start + 1, WordForHero(inside));
     }
     return text;
 }

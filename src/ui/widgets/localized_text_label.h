@@ -22,9 +22,8 @@ public:
 
     void UpdateText(); // call after changing a field
 
-    // These resolve [he/she] in a text by the hero's gender.
+    // Resolves [he/she] in a text by the hero's gender.
     static std::string AdjustGender(std::string text);
-    static std::string AdjustGender(std::string text, bool& found);
     // The bracket that closes the one at startIndex, or npos.
     static size_t FindMatchingBrace(std::string_view text, size_t startIndex);
 

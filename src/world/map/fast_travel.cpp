@@ -389,8 +389,7 @@ std::shared_ptr<Level> WorldMap::RoomBehind(size_t passageIndex, Direction side)
 }
 
 // Sends the heroes through the passage on which this arrow is, to the side to which it points.
-void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
-    const FastTravelButton& arrow = selectedfastTravelButton;
+void WorldMap::DoTeleport(const FastTravelButton& arrow) {
     const std::shared_ptr<Level> target = RoomBehind(arrow.index, arrow.direction);
     TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
 }
