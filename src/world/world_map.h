@@ -222,7 +222,7 @@ private:
     void SetDefaultFastTravelButtonSelection();
     Ref<FastTravelButton> ChosenArrow() const;
     void DeselectArrows();
-    void DoTeleport(const FastTravelButton& arrow);
+    void DoTeleport(const FastTravelButton& selectedfastTravelButton);
 
     Ref<World> world; // none until a page is drawn
     Ref<SceneObject> tilesGroup, entrancesGroup, entrancesGroupFastTravel;

@@ -51,7 +51,7 @@ const std::vector<Hero>& ActiveHeroes() {
 // From now on the run can be continued from here. Store first gives the heroes what still flies to them. Whoever runs a
 // challenge keeps it.
 void DeliverAndStoreRun() {
-    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*heroesPlayOn=*/true);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/true);
 }
 
 void NoteEnemies(const std::vector<Ref<DamageableObjectEnemy>>& enemies, Level& room) {

@@ -114,7 +114,7 @@ public:
     static void DestroyEverythingAndLoadMainMenu();     // resets the program to its initial state
 
     // The save file. Storing without the run's data removes a saved run from the file.
-    void Store(bool storeWithCurrentRunData, bool heroesPlayOn);
+    void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
     void StoreKeepingRun(); // the run stays in the file as it was stored last, and goes on undisturbed
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();

@@ -99,14 +99,14 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 
 // Writes the save file anew. Without `storeWithCurrentRunData` it has no run any more that could be continued.
-// With `heroesPlayOn`, in the middle of a run, the heroes keep their challenges.
-void GameData::Store(bool storeWithCurrentRunData, bool heroesPlayOn) {
+// `onLoadLevelSave` is set in the middle of a run: the heroes play on at once, and keep their challenges.
+void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData)
         StoreRun(*this, file);
     else
         unstoredGift.reset(); // no run will be stored with it
-    if (!heroesPlayOn) GiveUpChallenges(*this);
+    if (!onLoadLevelSave) GiveUpChallenges(*this);
     StoreProfile(std::move(file)); // last, because the steps before it change the profile
 }
 

@@ -568,7 +568,7 @@ void GameplayTools::RemoveStoredRun() {
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
 void GameplayTools::StoreProfileWithoutRun() {
-    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/false, /*heroesPlayOn=*/false);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/false, /*onLoadLevelSave=*/false);
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.

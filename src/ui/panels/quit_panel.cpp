@@ -53,7 +53,7 @@ void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
     if (saveBeforeQuit)
-        GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*heroesPlayOn=*/false);
+        GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/false);
     else
         GameData::canContinueLastGame = false; // QuitToMenuAction gives the run up
     QuitToMenu();

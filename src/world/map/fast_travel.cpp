@@ -389,9 +389,10 @@ std::shared_ptr<Level> WorldMap::RoomBehind(size_t passageIndex, Direction side)
 }
 
 // Sends the heroes through the passage on which this arrow is, to the side to which it points.
-void WorldMap::DoTeleport(const FastTravelButton& arrow) {
-    const std::shared_ptr<Level> target = RoomBehind(arrow.index, arrow.direction);
-    TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
+void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
+    const size_t passage = selectedfastTravelButton.index;
+    const std::shared_ptr<Level> target = RoomBehind(passage, selectedfastTravelButton.direction);
+    TravelTo(PlaceOfOpening(entrancesImages.at(passage), target), target);
 }
 
 // Takes the heroes there on both devices. A client only asks: its host may just have gone elsewhere, or be shut in.

@@ -68,30 +68,30 @@ void shadows::GenerateShadows(const TerrainPath& caster, const TerrainPath& back
 }
 
 // Draws those parts of a shadow's line that fall on the back rock, which is tested about once a unit.
-void shadows::CreateShadowsAlongPath(const std::vector<Vec2>& line, const TerrainPath& caster,
-                                     const TerrainPath& backRock) {
-    std::vector<Vec2> outline = backRock.vertices;
-    for (Vec2& corner : outline) corner += backRock.Position();
-    const bool isRockInside = backRock.fill == TerrainFill::Closed;
+void shadows::CreateShadowsAlongPath(const std::vector<Vec2>& verts, const TerrainPath& blockades,
+                                     const TerrainPath& backgroundPath) {
+    std::vector<Vec2> backRock = backgroundPath.vertices;
+    for (Vec2& corner : backRock) corner += backgroundPath.Position();
+    const bool isRockInside = backgroundPath.fill == TerrainFill::Closed;
 
     std::vector<Vec2> shadow; // the part that is being followed
-    for (size_t from = 0; from + 1 < line.size(); ++from) {
-        const Vec2 way = line[from + 1] - line[from];
+    for (size_t from = 0; from + 1 < verts.size(); ++from) {
+        const Vec2 way = verts[from + 1] - verts[from];
         const int steps = std::max(Round(way.Length()), 1);
-        const auto pointAt = [&](int step) { return line[from] + way * (float(step) / float(steps)); };
+        const auto pointAt = [&](int step) { return verts[from] + way * (float(step) / float(steps)); };
         for (int step = 0; step <= steps; ++step) {
-            const bool isOnRock = InsidePolygon(outline, pointAt(step)) == isRockInside;
+            const bool isOnRock = InsidePolygon(backRock, pointAt(step)) == isRockInside;
             if (isOnRock) {
                 const bool isBeginOrCorner = shadow.empty() || step == steps;
                 if (isBeginOrCorner) shadow.push_back(pointAt(step));
             } else if (!shadow.empty()) { // it ends a little before the rock does
                 if (step >= 2 && pointAt(step - 2) != shadow.back()) shadow.push_back(pointAt(step - 2));
-                CreateShadowObject(shadow, caster.Object());
+                CreateShadowObject(shadow, blockades.Object());
                 shadow.clear();
             }
         }
     }
-    CreateShadowObject(shadow, caster.Object());
+    CreateShadowObject(shadow, blockades.Object());
 }
 
 // Returns whether the point is inside. Seen from there, the corners go once round.

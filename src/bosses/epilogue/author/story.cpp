@@ -65,7 +65,7 @@ void WinRun() {
     if (session.isLastBossBeaten) return;
     session.isLastBossBeaten = true;
     RecordStory(GameData::StoryVariant::EpilogueMainBoss);
-    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*heroesPlayOn=*/true);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/true);
 }
 
 bool IsStoryPart(int part) {
