@@ -8,7 +8,7 @@ class ScriptedPad;
 
 // Plays the game from a text. Each line has a time in seconds since the script began, and what happens then:
 //
-//     0.5 press Jump                    a short press of an action
+//     0.5 press Jump                    a short press of an action, as content/actions.yaml names it
 //     1.5 hold Horizontal -1 for 2.0    an axis or button, pushed this far (1 without a number)
 //     2   key Escape                    a key by its name, for 0.5 adds how long
 //     2   pad Left Stick X 0.5 for 1    one element of a gamepad

@@ -41,6 +41,8 @@ Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     }
 }
 
+static_assert(Powers::NumElements == Powers::Granades, "a new power stands before the grenades, and counts, too");
+
 // Returns the power with this number. Numbers that no power has stand for the ice blast.
 Powers PowerOf(int number) {
     const bool isKnown = number > 0 && number < int(Powers::NumElements);
