@@ -94,4 +94,50 @@ TEST(KingRumble, LightningComesOnlyOnceHeIsWoundedAndGoesWithHim) {
     fight.boss->Body()->Kill({}, fight.hero);
     EXPECT_FALSE(bolt());
 }
+
+TEST(OldMulch, HeOpensWithAVolleyNeverSlamsTwiceAndReturnsToHisHeight) {
+    WatchedFight fight(DamageSource::W01BossMain01);
+    std::string last = "StateMelee";
+    int slams = 0;
+    for (int i = 0; i < 16; ++i) {
+        const std::string attack = fight.NextAttack();
+        if (attack == "StateMelee") {
+            ++slams;
+            EXPECT_EQ(last, "StateShooting");
+            EXPECT_NEAR(fight.boss->Position().y - fight.hero->Position().y, 16, 1);
+        }
+        last = attack;
+    }
+    EXPECT_GT(slams, 1);
+}
+
+TEST(OldMulch, HisSlamHitsAHeroWhoStandsAndMissesOneWhoRunsAtItsWarning) {
+    for (const bool runs : {false, true}) {
+        WatchedFight fight(DamageSource::W01BossMain01);
+        ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), fight.boss->animator->IsIn("Attack_03"); }, 60));
+        fight.game.Seconds(0.35f); // a player's time to react
+        fight.hero->playerHitOnBossLevel = false;
+        if (runs) fight.game.Hold("Horizontal", fight.hero->Position().x < 0 ? 1 : -1);
+        fight.game.Seconds(1.3f);
+        EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs);
+    }
+}
+
+TEST(OldMulch, HeWearsDownAndTradesHisWreathForAShieldThatTurnsSlowly) {
+    WatchedFight fight(DamageSource::W01BossMain01);
+    EXPECT_TRUE(fight.Shows("hat") && !fight.Shows("sprout"));
+    fight.SetHealth(0.301f);
+    fight.game.Seconds(1);
+    EXPECT_TRUE(!fight.Shows("hat") && fight.Shows("sprout"));
+    EXPECT_TRUE(fight.Shows("wreath") && !fight.Shows("Lid"));
+
+    fight.SetHealth(0.29f);
+    fight.game.Seconds(0.4f);
+    EXPECT_TRUE(!fight.Shows("wreath") && !fight.Shows("Lid"));
+    fight.hero->SetPosition(fight.hero->Position() + Vec3(30, 0));
+    fight.game.Seconds(0.6f);
+    ASSERT_TRUE(fight.Shows("Lid"));
+    const float turned = fight.boss->Object().FindChild("ShieldHolder")->WorldRotation().Degrees() - 180;
+    EXPECT_NEAR(turned, 0.5f * 6 * BossStateMachine::Pace(), 0.5f);
+}
 }

@@ -5,6 +5,7 @@
 #include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/shamans/shamans_totem.h"
+#include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/physics/collider.h"
 #include "engine/render/sprite_renderer.h"
 #include "ui/panels/game_over_panel.h"
@@ -228,5 +229,37 @@ TEST(UncleRumpus, HisMasksCloseTheirGapsAndSpeedUpUntilTheLastDropsTheWard) {
         fight.Heal();
     }
     EXPECT_TRUE(!fight.boss->Body()->isInvulnerable && !fight.Shows("Ward"));
+}
+
+TEST(WaspNest, ItKeepsAFewWaspsWithOneShooterUntilItIsEmpty) {
+    WatchedFight fight(DamageSource::W01BossNest);
+    const auto killWasps = [&] {
+        fight.game.Seconds(1.5f); // until the last ones have landed
+        const std::vector<Ref<SpawnCountedOnScene>> wasps = FindAll<SpawnCountedOnScene>();
+        EXPECT_LE(std::ranges::count_if(wasps, [](const auto& wasp) { return wasp->isShooter; }), 1);
+        for (const Ref<SpawnCountedOnScene>& wasp : wasps)
+            if (const auto body = wasp->GetComponent<DamageableObjectEnemy>()) body->Kill({}, fight.hero);
+    };
+    while (SpawnCountedOnScene::ActiveCount() < 3) ASSERT_EQ(fight.NextAttack(), "StateShooting2");
+    for (int fans = 0; fans < 7; ++fans) ASSERT_EQ(fight.NextAttack(), "StateShooting");
+    EXPECT_EQ(fight.NextAttack(), "StateShooting2");
+
+    for (int i = 0; i < 12; ++i) killWasps(), fight.NextAttack();
+    killWasps();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(fight.NextAttack(), "StateShooting");
+    EXPECT_EQ(SpawnCountedOnScene::ActiveCount(), 0);
+}
+
+TEST(WaspNest, ItsStingsHitAHeroWhoStandsOnEitherSideAndMissOneWhoRunsAtItsWarning) {
+    for (const auto& [side, runs] : {std::pair{-1.f, false}, {1.f, false}, {1.f, true}}) {
+        WatchedFight fight(DamageSource::W01BossNest);
+        fight.hero->SetPosition({fight.boss->Position().x + 20 * side, fight.hero->Position().y});
+        fight.game.Seconds(1.6f); // until it is awake
+        fight.boss->Shift(1);
+        fight.game.Seconds(0.25f); // a player's time to react
+        if (runs) fight.game.Hold("Horizontal", -side);
+        fight.game.Seconds(2.7f);
+        EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs) << side;
+    }
 }
 }

@@ -133,8 +133,10 @@ void ExpectWayThrough(const Grid& grid, const Gap& gap) {
             const Point at = FromEdge(grid, gap.side, along, depth);
             if (!grid.Rock(at)) continue;
             // At the sides a line that ends too early makes such a hole.
-            const char* hint = IsUpright(gap.side) ? ": is this line as long as the first one?" : "";
-            throw RoomDrawing::Fault(at.y, Join("the edge has a hole that leads nowhere", hint));
+            if (IsUpright(gap.side))
+                throw RoomDrawing::Fault(
+                    at.y, "the edge has a hole that leads nowhere: is this line as long as the first one?");
+            throw RoomDrawing::Fault(at.y, Join("rock in column ", at.x + 1, " shuts an opening: leave its way free"));
         }
 }
 
