@@ -78,7 +78,8 @@ void FlyingObject::SetSteering(bool steers) {
     if (agent) agent->SetEnabled(steers);
 }
 
-// Lets the flyer fly by itself, or leaves it to the physics: then it drifts on and, if its body has gravity, falls.
+// Lets the flyer fly by itself, or leaves it to the physics: then it drifts on, and falls only if somebody has given
+// its body gravity, which Float takes away again.
 void FlyingObject::SetFlying(bool flies) {
     SetSteering(flies);
     if (flies)
@@ -201,8 +202,8 @@ bool FlyingObject::HasClearLineToHero() const {
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
-    const bool canCharge = !charger || charger->HasClearLine();
-    const bool isNearEnough = distance <= minimumPlayerDistance && canCharge && CanAttackAlong(isLineClear);
+    const bool isChargeBlocked = charger && !charger->HasClearLine();
+    const bool isNearEnough = distance <= minimumPlayerDistance && !isChargeBlocked && CanAttackAlong(isLineClear);
     if (!isNearEnough)
         Approach();
     else if (ignoreCollision)
@@ -219,12 +220,13 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 }
 
 // Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes too near, and then flies to another point around him.
+// comes too near, and then flies to another point around him. `isInRange` is on as long as he doesn't.
 void FlyingObject::GiveWayToHero(float distance) {
-    const bool wasTooNear = !isInRange;
-    const bool isTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
+    const float leastDistance = minimumPlayerDistance / kMuchNearer;
+    const float room = distance - leastDistance;
+    const bool isTooNear = room < kInnerMargin, hasJustComeTooNear = isTooNear && isInRange;
     isInRange = !isTooNear;
-    if (isTooNear && !wasTooNear) ChoosePointOnCircle(); // once, not in each frame
+    if (hasJustComeTooNear) ChoosePointOnCircle();
 }
 
 void FlyingObject::ChoosePointOnCircle() {
@@ -232,7 +234,8 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
-// Flies nearer to its hero. One that ignores rock heads for a random point around him, and for a new one each time.
+// Called in each frame in which the flyer is too far from its hero. One that ignores rock heads for a random point
+// around him, and for another one in each frame. From afar they all lie in about the same direction.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();
@@ -263,13 +266,14 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left. When it
-// faces right it is mirrored, and so is the tilt.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float fromRight = direction.Angle(); // 0 is also the angle of no direction
-    if (!flippableObject || fromRight == 0) return 0;
-    const float fromLeft = Rotation(fromRight - 180).Signed();
-    return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
+    const float fromRight = direction.Angle();
+    const bool isStandingStill = fromRight == 0; // or flying straight to the right, which also needs no tilt
+    if (!flippableObject || isStandingStill) return 0;
+    const float fromLeft = Rotation(fromRight - 180).Signed();               // the figure is drawn facing left
+    const float tilt = flippableObject->facingRight ? -fromRight : fromLeft; // mirrored, it tilts the other way
+    return rotateToDirectionFactor * tilt;
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {

@@ -71,10 +71,7 @@ void W02Door::Enabled() {
 
 // The enemy may have come out before. In a continued run the door's own record has the last word on that.
 void W02Door::Start() {
-    // Lets `isAlreadyOut` agree with `enemyInside`: see GetStatus and ApplyStatus below.
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    FindEnemyInside();
-    if (isAlreadyOut) StandOpenAndEmpty();
+    BeginClosedOrOpen();
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
@@ -82,8 +79,12 @@ void W02Door::Start() {
     GetDoorStatusFromSaveString();
 }
 
-// Called for a door whose enemy has come out before. The scene has put it there once more, so that one is removed.
-void W02Door::StandOpenAndEmpty() {
+// A door whose enemy has come out before stands open. The scene has put that enemy there once more, so it is removed.
+void W02Door::BeginClosedOrOpen() {
+    // A door that still knows its enemy counts as closed: see GetStatus.
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+    FindEnemyInside();
+    if (!isAlreadyOut) return;
     animator->CrossFade("Opened", 0);
     if (enemyInside) DestroyNow(enemyInside);
 }

@@ -36,7 +36,7 @@ public:
 private:
     bool IsTeleport() const { return waitForEndAnimation; }
     void Register();
-    void StandOpenAndEmpty();
+    void BeginClosedOrOpen();
     void GoOnAsStored(bool wasOut);
     void FindEnemyInside();
     void RemoveEnemy();

@@ -22,7 +22,7 @@ constexpr float kHarmlessStart = 0.3f;                   // seconds of a dash
 constexpr float kDelayByHit = 0.2f, kLeastRestByHit = 1; // seconds
 constexpr float kWings = 0.6f;                           // units around its middle
 constexpr float kLevelDash = 1;                          // units a second: a dash that climbs less flies level
-constexpr Vec3 kIntoDepth{0, 0, 2};                      // makes a lunge from near by slower
+constexpr Vec3 kIntoDepth{0, 0, 2};                      // units
 }
 
 bool FlyingMeleeAttacker::IsElite() const {
@@ -75,9 +75,9 @@ bool FlyingMeleeAttacker::IsHeroInReach() const {
 
 // Aims the dash at the hero, and returns true. With rock in between it keeps its old aim, and returns false.
 bool FlyingMeleeAttacker::CalculateDash() {
-    const Vec3 target = player->playerCenter->Position() + kIntoDepth; // makes a dash from near by slower
-    const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
-    if (isWayFree) AimDash(target);
+    const Vec3 hero = player->playerCenter->Position();
+    const bool isWayFree = !CommonTools::RaycastFromTo(Position(), hero, kWalls);
+    if (isWayFree) AimDash(hero + kIntoDepth); // a part of the speed is lost there: the more, the nearer he is
     return isWayFree;
 }
 
@@ -108,12 +108,11 @@ void FlyingMeleeAttacker::Dash() {
     FaceDash();
     flyingObject->RotateTowardsDirection(dashingVelocity);
     dashTimeLeft -= EnemyDelta();
-    const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
-    if (!isHarmless) BecomeHarmfulOnce();
+    BecomeHarmfulAfterStart();
     const bool isOver = dashTimeLeft < 0;
     if (!isOver) return WindUpOrLunge();
     EndDash();
-    dashCooldownLeft = dashCooldown;
+    dashCooldownLeft = dashCooldown; // only here: a dash that ice has cut short brings no rest
 }
 
 // While the flyer winds up, its aim follows the hero. With the animation "Attack" it lunges along that aim.
@@ -125,8 +124,10 @@ void FlyingMeleeAttacker::WindUpOrLunge() {
         CalculateDash(); // aims at him, unless there is rock in between
 }
 
-void FlyingMeleeAttacker::BecomeHarmfulOnce() {
-    if (cooliderEnabledAfterAttackStart) return;
+// The first moments of a dash hurt nobody.
+void FlyingMeleeAttacker::BecomeHarmfulAfterStart() {
+    const bool isStillHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
+    if (isStillHarmless || cooliderEnabledAfterAttackStart) return;
     cooliderEnabledAfterAttackStart = true;
     if (damageDealerCollider) damageDealerCollider->SetEnabled(true);
 }

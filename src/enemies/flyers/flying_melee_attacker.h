@@ -58,7 +58,7 @@ private:
     void BeginDash();
     void Dash();
     void WindUpOrLunge();
-    void BecomeHarmfulOnce();
+    void BecomeHarmfulAfterStart();
     void Lunge(Vec2 step);
     void EndDash();
     void RestLonger();

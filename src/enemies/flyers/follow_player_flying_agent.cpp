@@ -103,16 +103,18 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are.
+// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are. It
+// sets off slowly: `acceleration` is the share of that velocity which it has reached.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
-    const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
+    const Vec2 pull = isArriving ? Arrive(targetPosition) : Seek(targetPosition);
+    const Vec2 fullVelocity = chooseMovementDirection(targetPosition, Position()) + pull / mass;
     if (isArriving) {
-        velocityVector3 = Truncate(wish + Arrive(targetPosition) / mass, maxSpeed);
-        acceleration = 0; // it sets off slowly again
+        velocityVector3 = Truncate(fullVelocity, maxSpeed);
+        acceleration = 0; // for its next way
     } else {
-        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f); // 1 is full speed
-        velocityVector3 = Truncate((wish + Seek(targetPosition) / mass) * acceleration, maxSpeed);
+        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
+        velocityVector3 = Truncate(fullVelocity * acceleration, maxSpeed);
     }
 }
 COMPONENT(FollowPlayerFlyingAgent)

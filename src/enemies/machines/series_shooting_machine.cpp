@@ -8,7 +8,7 @@
 
 namespace {
 constexpr float kFramesASecond = 60; // for which its aim is tuned
-constexpr int kReturningSpeed = 100; // of a gun that is beyond its limits
+constexpr int kSpeedToLimit = 100;   // of a gun that would swing beyond it
 }
 
 void SeriesShootingMachine::Start() {
@@ -29,30 +29,30 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a mirrored
-// machine it must turn the other way for that.
+// Called when the aim has moved from one place to another. The gun swings by the same angle, as seen from the machine.
 void SeriesShootingMachine::FirearmRotation(Vec2 fromPosition, Vec2 toPosition) {
     const float angleBefore = (fromPosition - Position()).Angle();
     const float angleNow = (toPosition - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isOnRightWall = toRotationDirection == Direction::Right; // only turrets have a wall
-    const bool isMirrored = isOnRightWall || flippableObject->facingRight;
-    TurnGunWithinLimits(isMirrored ? -swing : swing);
+    SwingGun(IsMirrored() ? -swing : swing); // inside a mirrored machine angles count the other way
 }
 
-// Turns the gun by so many degrees at once. Beyond a limit it turns back toward that, by one frame's step.
-void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
+bool SeriesShootingMachine::IsMirrored() const {
+    const bool isOnRightWall = toRotationDirection == Direction::Right; // only turrets have a wall
+    return isOnRightWall || flippableObject->facingRight;
+}
+
+// Turns the gun by so many degrees at once. One that would swing beyond a limit turns toward that limit instead, by one
+// frame's step.
+void SeriesShootingMachine::SwingGun(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
     const float middleToLimit = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
     const float wanted = Rotation(FirearmTurn().Degrees() - middle).Signed() + degrees;
     const bool isWithinLimits = std::abs(wanted) <= middleToLimit;
-    if (isWithinLimits) {
-        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + wanted));
-    } else {
-        const float nearerLimit = middle + std::copysign(middleToLimit, wanted);
-        FirearmRotation(nearerLimit, kReturningSpeed);
-    }
+    if (isWithinLimits) return Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + wanted));
+    const float nearerLimit = middle + std::copysign(middleToLimit, wanted);
+    FirearmRotation(nearerLimit, kSpeedToLimit);
 }
 
 void SeriesShootingMachine::StateShooting::OnEnter(State*) {
@@ -98,8 +98,7 @@ void SeriesShootingMachine::StateShooting::ShootNext() {
 // that he can outrun it, and its gun follows that point.
 void SeriesShootingMachine::StateShooting::FollowHero() {
     const Vec2 before = actualSeeingPosition;
-    const float unitsASecond = machine.rotationUnitPerFrame * kFramesASecond;
-    const float step = unitsASecond * Time::Delta();
+    const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta();
     actualSeeingPosition = Aiming::Trail(before, machine.player->playerCenter->Position(), step);
     if (machine.independentRotateDuringSeries)
         machine.FirearmRotation(before, actualSeeingPosition);
@@ -107,13 +106,13 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, twice as
-// fast while the hero is in front. Its head follows only a hero in front.
+// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, and its
+// head, too, while the hero is in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
-    if (!isHeroInFront) return;
-    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the same step once more
-    if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
+    const bool turnsTwiceAsFast = isHeroInFront && machine.isFirearmRotatable;
+    if (turnsTwiceAsFast) machine.AimFirearmAt(actualSeeingPosition); // a second step in the same frame
+    if (isHeroInFront && machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

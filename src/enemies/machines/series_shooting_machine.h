@@ -39,5 +39,6 @@ protected:
     Direction toRotationDirection = Direction::Up; // Right means that it is mirrored and turns the other way
 
 private:
-    void TurnGunWithinLimits(float degrees);
+    bool IsMirrored() const;
+    void SwingGun(float degrees);
 };

@@ -22,7 +22,8 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
-// Subclasses call this in their own Start, and change afterwards what they do in another way.
+// Subclasses call this in their own Start, and change afterwards what they do in another way. That isn't too late: the
+// machine enters its first state here, but that one does nothing before the first update.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
@@ -33,7 +34,7 @@ void ShootingStateMachine::Start() {
     Aiming::PrepareSign(fxSee_01, 1);
     Aiming::PrepareSign(fxSee_02, 1);
     AddStates();
-    StateMachineComponent::Start(); // enters the first of them
+    StateMachineComponent::Start();
 }
 
 // Works out what the template leaves open.
@@ -63,17 +64,16 @@ void ShootingStateMachine::Update() {
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
     warning.cooldown -= Time::Delta();
-    if (!HasActed()) EndFirstFrame();
+    BecomeEliteOnce();
     ShowGlint(IsAboutToShoot());
 }
 
-void ShootingStateMachine::EndFirstFrame() {
-    isEliteInitialized = true; // for all enemies: HasActed returns this
-    if (enemy->isElite) BecomeElite();
-}
-
-// An elite shoots faster. Start would be too early for this, because the damage model rolls for an elite in its own.
-void ShootingStateMachine::BecomeElite() {
+// Called in each frame, but only the first one counts: an elite then shoots faster. That can't be done in Start,
+// because the damage model rolls for an elite in its own Start.
+void ShootingStateMachine::BecomeEliteOnce() {
+    if (isEliteInitialized) return;
+    isEliteInitialized = true; // for others than elites, too
+    if (!enemy->isElite) return;
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
     timeToFire *= eliteTimeToFireFactor2;
@@ -124,14 +124,14 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. Some kinds
-// give up a hero who hides: `overridePlayer`. Some hold their fire while only their head sees him: `checkCanShoot`.
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him.
 bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
+    const bool holdsFireAtCover = checkCanShoot, givesUpWhoHides = overridePlayer; // depends on the kind of enemy
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (isSeen && checkCanShoot) canShoot = !isSeenByHead;
-    if (!isSeen && overridePlayer) Aiming::TargetRandomHero(player); // for the next frame
+    if (isSeen && holdsFireAtCover) canShoot = !isSeenByHead;         // the head looks over cover that stops shots
+    if (!isSeen && givesUpWhoHides) Aiming::TargetRandomHero(player); // for the next frame
     return isSeen;
 }
 
@@ -348,13 +348,20 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
     machine.timeToFireNow = machine.actualTimeToFire;
 }
 
-// The enemy follows a hero with its gun while it counts down to its shot.
+// The enemy counts down to its shot while it sees a hero. It strikes instead when he comes close.
 void ShootingStateMachine::StateIdleSeeing::Update() {
     const float wholeWait = machine.actualTimeToFire; // beyond which no hit puts the shot off
     machine.timeToFireNow = std::min(machine.timeToFireNow, wholeWait) - Time::Delta();
-    if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
-    if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
+    if (machine.PlayerInCloseRange())
+        machine.Shift(*machine.closeAttackState);
+    else if (machine.seePlayer)
+        AimUntilShot();
+    else
+        machine.Shift(*machine.notSeeingState);
+}
 
+// Called in each frame of the countdown. The shot needs a gun that points at the hero by then.
+void ShootingStateMachine::StateIdleSeeing::AimUntilShot() {
     machine.RotateToPlayerDirection();
     const float secondsLeft = machine.timeToFireNow;
     if (secondsLeft < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
@@ -397,14 +404,22 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
-
-    const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay(); // by a stun, or because the heroes left the room
-    if (wasCutShort) GiveUpBlow();
-    const bool isStriking = HasBlowToLand() || ProgressOfBlow() != 0;
-    if (isStriking)
+    GiveUpBlowIfCutShort();
+    if (IsStriking())
         GoOnWithBlow();
     else
         WaitToStrike();
+}
+
+// A stun may end the animation before the blow has landed, and so may heroes who leave the room.
+void ShootingStateMachine::StateCloseAttack::GiveUpBlowIfCutShort() {
+    const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay();
+    if (wasCutShort) alreadyAttacked = true; // so that it begins another one
+}
+
+// A blow that has landed goes on until its animation has ended.
+bool ShootingStateMachine::StateCloseAttack::IsStriking() const {
+    return HasBlowToLand() || ProgressOfBlow() != 0;
 }
 
 // Returns how much of the blow's animation has been played, from 0 to 1. Between two blows it is 0.

@@ -97,6 +97,7 @@ public:
         using StateOf::StateOf;
         void OnEnter(State* previousState) override;
         void Update() override;
+        void AimUntilShot();
     };
     struct StateIdleNotSeeing : StateOf<ShootingStateMachine> {
         using StateOf::StateOf;
@@ -118,7 +119,8 @@ public:
     private:
         bool HasBlowToLand() const { return !alreadyAttacked; } // from the beginning of a blow until it lands
         bool IsBlowUnderWay() const;
-        void GiveUpBlow() { alreadyAttacked = true; }
+        bool IsStriking() const;
+        void GiveUpBlowIfCutShort();
         void WaitToStrike();
         float ProgressOfBlow() const;
         void GoOnWithBlow();
@@ -171,8 +173,7 @@ private:
     bool HasActed() const { return isEliteInitialized; } // which is on from its first frame, not only for elites
     void CompleteSettings();
     void AddStates();
-    void EndFirstFrame();
-    void BecomeElite();
+    void BecomeEliteOnce();
     bool TakeTargetInView();
     bool SpotTarget(); // also sets `isSeenByHead`
     bool SpotTargetFrom(Vec2 eye);

@@ -24,13 +24,9 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 
 // Called in each frame. Moves the object faster or slower until it has the right distance to its neighbours.
 void OnCircleKeepDistanceBetween::Update() {
-    std::optional<float> correction; // of its speed; none once it is in its place
-    if (!objectsOnCircle.empty()) {
-        FindNeighbours();
-        if (IsOneOfTwo()) ChooseLeaderOfPair();
-        correction = Correction();
-    }
-    customSpeed = correction.has_value(); // tells the circle's owner that it isn't in its place yet
+    const std::optional<float> correction = CorrectPlace();
+    const bool isInPlace = !correction;
+    customSpeed = !isInPlace; // for the owner of the circle
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
 }
 
@@ -41,18 +37,13 @@ void OnCircleKeepDistanceBetween::FindNeighbours() {
     previousIndex = ExistingFrom(std::max(previousIndex, 0), -1);
 }
 
-bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
-    return nextIndex == previousIndex && nextIndex != index;
-}
-
 // Of the last two objects only one changes its speed, or they would chase each other. That is the one beside which the
-// third was destroyed. If that was near both, the first of them to get here leads.
+// third was destroyed. If that was near both, it doesn't matter which of them leads: the first to ask does.
 void OnCircleKeepDistanceBetween::ChooseLeaderOfPair() {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
     const bool hasLeader = LeadsPair() || !partner || partner->LeadsPair();
-    if (hasLeader) return;
     const bool wasThirdBesideIt = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
-    if (wasThirdBesideIt) LeadPair();
+    if (!hasLeader && wasThirdBesideIt) LeadPair();
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -66,11 +57,17 @@ int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
 }
 
 // Returns what to add to the object's speed, or nothing while it is in its place.
-std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
+std::optional<float> OnCircleKeepDistanceBetween::CorrectPlace() {
+    if (objectsOnCircle.empty()) return {};
+    FindNeighbours();
     const bool isAlone = nextIndex == index && previousIndex == index;
     if (isAlone) return {};
     const float gapAhead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
-    if (IsOneOfTwo()) return CorrectionOfPair(gapAhead);
+    const bool isOneOfTwo = nextIndex == previousIndex;
+    if (isOneOfTwo) {
+        ChooseLeaderOfPair();
+        return CorrectionOfPair(gapAhead);
+    }
     const float gapBehind = CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]);
     return CorrectionBetween(gapAhead, gapBehind);
 }
@@ -88,16 +85,16 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degrees
 // Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
 // gap behind is. Returns nothing once it is there and both gaps, which are in degrees, are right.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
-    const float surplusAhead = gapAhead - gapBehind;
-    const float offDistance = gapAhead - demandedAngle;
+    const float surplusAhead = gapAhead - gapBehind, gapError = gapAhead - demandedAngle;
     const bool isInMiddle = std::abs(surplusAhead) <= kSpacingSlack;
-    const bool isGapRight = std::abs(offDistance) <= kSpacingSlack;
+    const bool isGapRight = std::abs(gapError) <= kSpacingSlack;
     if (isInMiddle && isGapRight) return {};
 
     const float towardMiddle = kSpeedADegree * surplusAhead;
-    const bool hasRoomAhead = surplusAhead > kSpacingSlack || offDistance > kSpacingSlack;
-    if (hasRoomAhead) return std::max(towardMiddle, 0.f); // it never brakes
-    return std::min(towardMiddle, 0.f);                   // it never speeds up
+    if (surplusAhead > kSpacingSlack) return towardMiddle;
+    // With too wide a gap ahead it never brakes, and else it never speeds up.
+    const bool isGapTooWide = gapError > kSpacingSlack;
+    return isGapTooWide ? std::max(towardMiddle, 0.f) : std::min(towardMiddle, 0.f);
 }
 
 // Tells the others where this object was. Of the last two, the one beside that place leads: see ChooseLeaderOfPair.

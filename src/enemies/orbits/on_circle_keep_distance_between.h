@@ -27,12 +27,11 @@ public:
 private:
     int ExistingFrom(int start, int step) const;
     void FindNeighbours();
-    bool IsOneOfTwo() const;
     bool LeadsPair() const { return markedFirst; }
     void LeadPair() { markedFirst = true; }
     void ChooseLeaderOfPair();
     // These return what to add to the speed, or nothing while the spacing is right.
-    std::optional<float> Correction() const;
+    std::optional<float> CorrectPlace();
     std::optional<float> CorrectionOfPair(float degreesApart) const;
     std::optional<float> CorrectionBetween(float gapAhead, float gapBehind) const;
 };

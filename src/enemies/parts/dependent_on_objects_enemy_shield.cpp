@@ -113,12 +113,12 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 void DependentOnObjectsEnemyShield::Update() {
     const bool wasUp = wasShieldActive, isUp = HasPower();
     wasShieldActive = isUp;
-    if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
+    if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see it fall
     if (!basedOnRange) StoreNumberOfDrones();
     if (isUp)
         Protect(/*hasJustRisen=*/!wasUp);
     else
-        Vanish(/*hasJustFallen=*/wasUp);
+        StayDown(/*hasJustFallen=*/wasUp);
 }
 
 // Called in each frame in which the shield has power.
@@ -128,8 +128,9 @@ void DependentOnObjectsEnemyShield::Protect(bool hasJustRisen) {
     StayInvulnerable();
 }
 
-// Called in each frame in which the shield has no power. One that has just fallen fades first.
-void DependentOnObjectsEnemyShield::Vanish(bool hasJustFallen) {
+// Called in each frame in which the shield has no power. It begins to fade when it falls, is hidden in the next frame,
+// and once nothing of it is seen any more, its object is switched off.
+void DependentOnObjectsEnemyShield::StayDown(bool hasJustFallen) {
     if (hasJustFallen) Fall();
     if (HasVanished())
         ShieldDisable();

@@ -49,7 +49,7 @@ private:
     void StayInvulnerable();
     bool HasVanished() const;
     void Protect(bool hasJustRisen);
-    void Vanish(bool hasJustFallen);
+    void StayDown(bool hasJustFallen);
     void HideAtOnce();
     void LeadLineToGenerator();
     void StoreNumberOfDrones();

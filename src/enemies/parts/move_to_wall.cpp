@@ -9,14 +9,12 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Each moves left, unless another has sent it to the right. So of several that start together only one moves left.
+// Of several that start together, only the first moves left: each sends the next one to the right.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
-    changedDirection = true; // its direction is settled, and nobody may send it elsewhere
-    if (const Ref<MoveToWall> next = FindUndecided()) {
-        next->moveRight = true;
-        next->changedDirection = true;
-    }
+    changedDirection = true; // it has its direction now, so no other one sends it elsewhere
+    const Ref<MoveToWall> next = FindUndecided();
+    if (next) next->moveRight = next->changedDirection = true;
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {

@@ -18,11 +18,11 @@ constexpr float kTurnsBy = 300;                                          // degr
 constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
+// An object that has taken the place of another one is on its way already: see GetCopiedValues.
 void FollowPath::Start() {
-    const bool goesOnForAnother = replaced; // then GetCopiedValues has set it on its way
-    if (!Path || goesOnForAnother) return;
+    if (!Path || replaced) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
-    _currentPoint->MoveNext(); // to the first point
+    HeadForNextPoint(); // the first one
     const bool isPathEmpty = !CurrentPoint();
     if (isPathEmpty) return;
     BeginAtFirstPoint();
@@ -31,15 +31,16 @@ void FollowPath::Start() {
     Effects::Prepare(onTargetParticles, 2);
 }
 
-// Puts the object on the first point of its path or, with `hasInitialPosition`, lets it head for the second at once.
+// Puts the object on the first point of its path, unless it stands somewhere between that and the second one. With
+// `reverse` it leaves out the next point. It never goes backward, whatever that name says.
 void FollowPath::BeginAtFirstPoint() {
     StartPoint = CurrentPoint()->Position();
-    if (hasInitialPosition)
+    const bool isOnItsWayToSecond = hasInitialPosition;
+    if (isOnItsWayToSecond)
         HeadForNextPoint();
     else
         SetPosition(StartPoint);
-    const bool skipsOnePoint = reverse; // it never goes backward, whatever the name says
-    if (skipsOnePoint) HeadForNextPoint();
+    if (reverse) HeadForNextPoint();
 }
 
 // Called once. In a room whose difficulty was chosen, that sets the speed between its two limits. A limit that isn't
@@ -113,15 +114,15 @@ Ref<SceneObject> FollowPath::NextPointOfRing() const {
     return nullptr;
 }
 
-// The object has reached a point. It shows that, and heads for the next one. At the end of a one-way path it is back at
-// the start by then, and shows its arrival there.
+// The object has reached a point. It shows that, and heads for the next one.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
-    if (isAtEndOfOneWay) LeaveEnd();
+    if (isAtEndOfOneWay) LeaveEnd(); // first, as it shows its arrival at the start, to which that may take it
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     HeadForNextPoint();
-    if (!firstUpdate) isOnTarget = true; // from now on: it has reached a point other than that where it began
+    const bool hasOnlyBegun = firstUpdate; // the point is the one where it stood from the beginning
+    if (!hasOnlyBegun) isOnTarget = true;
     TellClientWhereItIs();
 }
 

@@ -24,7 +24,6 @@ constexpr float kBlindAim = 30;              // degrees up and down toward a her
 constexpr float kNoLimit = 180;              // degrees
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
-constexpr size_t kLastPart = 2; // of a hero, as PartsToAimAt counts
 constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
@@ -52,8 +51,8 @@ void ShootingObject::Initialize() {
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// Called once: turns the times of its template into this enemy's own. They differ from one enemy to the next, so that a
-// group doesn't fire in step.
+// Called once, while these fields still hold the times of its template. Makes them this enemy's own, which differ from
+// one enemy to the next, so that a group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
     const float pace = EnemyPace(), spread = randomReactionTime / 2;
     const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
@@ -99,22 +98,24 @@ void ShootingObject::Update() {
     if (!isDead && IsAnyPlayerInDistance()) FightHero();
 }
 
-// Called in each frame in which a hero is near. The gun turns before it fires, as shots leave along its barrel.
+// Called in each frame in which a hero is near. The enemy looks first, because all the rest depends on whom it sees,
+// and fires last, because shots leave along the barrel as it has turned.
 void ShootingObject::FightHero() {
     BecomeEliteOnce();
     KeepTarget();
     HoldBlindFire();
+    canAttackTimer -= Time::Delta(); // with which its other components hold it back
     LookForHero();
     CountDown();
     WarnOfShot();
     TurnToHero();
-    if (CanAttackTimer()) Fire(); // its other components may hold it back by that
+    const bool isHeldBack = !CanAttackTimer();
+    if (!isHeldBack) Fire();
 }
 
 // An enemy sees nobody when the heroes have only just come in, nor while `canAttackTimer` holds it back.
 void ShootingObject::LookForHero() {
     viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
-    canAttackTimer -= Time::Delta();
     const bool mayLook = CanAttackTimer() && World::FindInstance()->CanEnemiesAttack();
     if (mayLook)
         SearchPlayer();
@@ -156,14 +157,14 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Looks for its hero, aims the next shot at him, and reacts to the sight of him.
+// Called in each frame in which the enemy may look: finds out whether it sees its hero, and what follows from that.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
-    seePlayer = TakeAim();
+    seePlayer = ChooseAimPoint();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
 
     const bool shootsAtHim = seePlayer || alwaysShoot;
-    if (shootsAtHim && MayChangeDirection()) CalculateShootingDirection();
+    if (shootsAtHim && MayChangeDirection()) CalculateShootingDirection(); // toward the point that it has chosen
     if (seePlayer) ReactToSight(sawHeroBefore);
 }
 
@@ -173,16 +174,14 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Returns true when the enemy can shoot at its hero. If not, it gives him up for a random one. A gun that fires through
-// walls only needs him to be near.
-bool ShootingObject::TakeAim() {
+// Chooses `aimPoint`, the part of its hero at which the enemy would shoot. Returns true when it can. If not, it gives
+// him up for a random hero. A gun that fires through walls only needs him to be near.
+bool ShootingObject::ChooseAimPoint() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
-    if (!isNear) {
-        Aiming::TargetRandomHero(player);
-        return false;
-    }
-    return firearm->fireThroughWalls || AimAlongCorridor();
+    if (isNear) return firearm->fireThroughWalls || AimAlongCorridor();
+    Aiming::TargetRandomHero(player);
+    return false;
 }
 
 // Returns the parts of its hero that it can aim at, the best one first.
@@ -191,33 +190,32 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
     return {player->playerCenter, player->playerTop, player->playerBottom};
 }
 
-// A shot needs a way of some width, so the enemy must see its hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between. A part of him that one look has missed is hidden, so the
-// next look leaves it out.
+// A shot needs a way of some width, so the enemy must see a hero along both edges of that way. Failing that, it looks
+// from low down, where it may shoot below what is in between.
 bool ShootingObject::AimAlongCorridor() {
     useLowAttack = false;
     const Vec2 muzzle = Origin();
-    const PartNumber seenFromLeft = AimFrom(muzzle, -kCorridor / 2, 0);
-    const PartNumber seenFromRight = AimFrom(muzzle, kCorridor / 2, seenFromLeft.value_or(kLastPart));
-    if (seenFromLeft && seenFromRight) return true;
-
-    if (lowFiringPoint)
-        useLowAttack = AimFrom(lowFiringPoint->Position(), 0, seenFromRight.value_or(kLastPart)).has_value();
+    size_t part = 0; // at which it aims: each look goes on with the one that the look before has found
+    const bool isLeftEdgeFree = AimOrChangeHero(muzzle, -kCorridor / 2, part);
+    const bool isRightEdgeFree = AimOrChangeHero(muzzle, kCorridor / 2, part);
+    if (isLeftEdgeFree && isRightEdgeFree) return true;
+    useLowAttack = lowFiringPoint && AimOrChangeHero(lowFiringPoint->Position(), 0, part);
     return useLowAttack;
 }
 
-// Looks for its hero from so many units to the right of the muzzle. Aims at the first of his parts that it sees, from
-// `firstPart` on, and returns that one's number. If it sees none, it gives him up for a random hero.
-ShootingObject::PartNumber ShootingObject::AimFrom(Vec2 muzzle, float unitsToTheRight, size_t firstPart) {
+// Looks from so many units to the right of the muzzle, and aims at the first part of its hero that it sees, from `part`
+// on. If it sees none, it takes a random hero instead, of whom the next look tries only the last part.
+bool ShootingObject::AimOrChangeHero(Vec2 muzzle, float unitsToTheRight, size_t& part) {
     const Vec2 way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
-    for (size_t part = firstPart; part < parts.size(); ++part) {
+    for (; part < parts.size(); ++part) {
         aimPoint = parts[part];
-        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return part;
+        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
+    part = parts.size() - 1;
     Aiming::TargetRandomHero(player);
-    return {};
+    return false;
 }
 
 bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
@@ -260,14 +258,14 @@ bool ShootingObject::HasTarget() const {
 
 // Counts down to the next shot. The last part, the reaction time, passes only while there is somebody to shoot at.
 void ShootingObject::CountDown() {
-    if (!IsInLastPart() || HasTarget()) timeToFireNow -= Time::Delta();
+    if (!IsInReactionTime() || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
 // Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
-// time is left. No shot is sure to come before the last part of the countdown.
+// time is left. No shot is sure to come before the enemy's reaction time, the last part of the countdown.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isShotNear = IsInLastPart() && timeToFireNow < beforeShootSoundTime;
+    const bool isShotNear = IsInReactionTime() && timeToFireNow < beforeShootSoundTime;
     if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
@@ -296,16 +294,19 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. The gun follows him, except during a shot. With `eventDrivenRotate` it may
-// turn only until the shot, and sinks after that, but not between the shots of a series.
+// Called while there is a hero to aim at. A gun that an animation raises, `eventDrivenRotate`, may follow him only
+// until its shot, and sinks after that, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
-    const bool isShooting = anim && anim->IsIn(kShoot);
+    const bool mayGunFollow = isFirearmRotatable; // see ReceiveEvent
+    if (mayGunFollow) return FollowHeroWithGun();
     const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
-    if (isFirearmRotatable) {
-        if (IsFreeToAim() && !isShooting) FireArmRotation(/*toIdle=*/false);
-    } else if (eventDrivenRotate && !isInSeries) {
-        ReturnToIdlePostion();
-    }
+    if (eventDrivenRotate && !isInSeries) ReturnToIdlePostion();
+}
+
+// The gun keeps its direction during a shot and, for most enemies, during a series.
+void ShootingObject::FollowHeroWithGun() {
+    const bool isShooting = anim && anim->IsIn(kShoot);
+    if (!isShooting && IsFreeToAim()) FireArmRotation(/*toIdle=*/false);
 }
 
 // The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
@@ -388,14 +389,15 @@ bool ShootingObject::IsHeroBehind() const {
     return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
-// Returns how the gun should be turned: along the next shot or, with `alwaysRotateFirearm`, also toward a hero who
-// hides. It stays nearly level while only the enemy's head looks at him.
+// Returns how the gun should be turned: along the next shot or, for some kinds, toward a hero who hides. While only the
+// enemy's head follows that one, `alwaysLookAtPlayer`, the gun stays nearly level.
 Rotation ShootingObject::GunTarget() const {
-    const bool isHidden = !seePlayer;
+    const bool facesRight = flippableObject->facingRight;
+    if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facesRight);
     Vec2 way = firearm->shootingDirection;
-    if (isHidden && alwaysRotateFirearm) way = PlaceJustBefore(foundPlayerCenterPoint) - Origin();
-    const float limit = isHidden && alwaysLookAtPlayer ? kBlindAim : kNoLimit;
-    return Aiming::TurnAlong(way, flippableObject->facingRight, limit, limit);
+    if (alwaysRotateFirearm) way = PlaceJustBefore(foundPlayerCenterPoint) - Origin();
+    const float limit = alwaysLookAtPlayer ? kBlindAim : kNoLimit;
+    return Aiming::TurnAlong(way, facesRight, limit, limit);
 }
 
 // Turns the gun toward its hero. With `toIdle` it slowly sinks to where it points straight ahead.
@@ -413,17 +415,15 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
 }
 
-// Called in each frame in which the gun turns toward `target`. Both the gun and the hand that holds it turn there, at
-// speeds of their own. Where the hand isn't animated, the gun turns by both steps.
+// Turns the gun and the hand that holds it toward `target`, each by one frame's step. Where the hand isn't animated,
+// the gun makes its step, too.
 void ShootingObject::TurnGun(Rotation target, float handSpeed) {
-    const float handStep = handSpeed * Time::Delta();
-    float gunStep = kTurn * Time::Delta();
-    if (const Ref<AnimatedRotation>& hand = animatedFirearmRotation)
-        hand->targetAngle = hand->targetAngle.Toward(target, handStep);
-    else
-        gunStep += handStep;
+    const float handStep = handSpeed * Time::Delta(), gunStep = kTurn * Time::Delta();
+    const Ref<AnimatedRotation>& hand = animatedFirearmRotation;
+    if (hand) hand->targetAngle = hand->targetAngle.Toward(target, handStep);
     SceneObject& gun = firearm->Object();
-    Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
+    const Rotation turned = Aiming::TurnOf(gun, Object()).Toward(target, hand ? gunStep : gunStep + handStep);
+    Aiming::SetTurn(gun, Object(), turned);
 }
 
 bool ShootingObject::IsBetweenSeries() const {

@@ -109,10 +109,9 @@ private:
     void HoldBlindFire();
     void LookForHero();
     void SearchPlayer();
-    bool TakeAim();
+    bool ChooseAimPoint();
     bool AimAlongCorridor();
-    using PartNumber = std::optional<size_t>; // in PartsToAimAt; nothing for a hidden hero
-    PartNumber AimFrom(Vec2 muzzle, float unitsToTheRight, size_t firstPart);
+    bool AimOrChangeHero(Vec2 muzzle, float unitsToTheRight, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
     void NoticeFirstHero();
@@ -124,6 +123,7 @@ private:
     void TurnBodyAndHead();
     bool TurnRoundAfterDelay();
     void RaiseOrLowerGun();
+    void FollowHeroWithGun();
     void TurnGun(Rotation target, float handSpeed);
     void ReturnToIdlePostion();
     void Fire();
@@ -141,7 +141,7 @@ private:
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
-    bool IsInLastPart() const { return timeToFireNow <= reactionTime; } // of its countdown
+    bool IsInReactionTime() const { return timeToFireNow <= reactionTime; } // the last part of its countdown
     bool IsLastOfSeries() const { return iShoot >= bulletsInSeries - 1; }
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }

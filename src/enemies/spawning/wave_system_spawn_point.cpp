@@ -55,14 +55,15 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds of this book that fit this place, by their odds.
+// Chooses among the kinds of this book that fit this place, by their odds. The first kind takes part even if it doesn't
+// fit, so that there always is one.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const bool isOfThisBook = bool(GetEnemy(entry.source));
-        const bool mayCome = entry.possible || kinds.empty(); // the first always may, so that somebody comes
+        const bool isFirst = kinds.empty(), mayCome = entry.possible || isFirst;
         if (!isOfThisBook || !mayCome) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);

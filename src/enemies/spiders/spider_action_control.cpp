@@ -89,7 +89,8 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Called when a hatch has made the bot. Lets it fall out, with its body closed. Fall follows that until it has got up.
+// Called for a bot that a hatch has just made. It begins to fall, with its body closed: see Fall, which goes on from
+// here.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

@@ -21,6 +21,11 @@ Vec2 BesideCorner(const std::vector<Vec2>& outline, size_t corner, float unitsTo
     const Vec2 along = (outline[corner] - previous).Unit() + (next - outline[corner]).Unit(); // between its two edges
     return outline[corner] + CommonTools::Perpendicular(along).Unit() * unitsToTheLeft;
 }
+
+// In a tight hollow the loop would run backward along a short edge of the rock, and a spider to and fro there.
+bool RunsBackward(Vec2 alongLoop, Vec2 alongRock) {
+    return alongLoop.Dot(alongRock) <= 0;
+}
 }
 
 Ref<SpiderPaths> SpiderPaths::OfActiveScene() {
@@ -53,18 +58,15 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
 }
 
 // Returns the loop on which spiders walk along the outline of a rock: the same line, moved a little way out into the
-// air. An outline runs clockwise, so the air around a rock is to its left. With `isInside` the rock is all around, and
-// the air within the outline, to its right.
+// air. That is to the left of an outline, which runs clockwise, or to its right if the air is inside.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const float unitsToTheLeft = isInside ? -kLoopOffset : kLoopOffset;
     Vec2 lastCorner; // the one to which the loop's last vertex belongs
     for (size_t i = 0; i < outline.size(); ++i) {
         const Vec2 vertex = BesideCorner(outline, i, unitsToTheLeft);
-        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there. Such a
-        // corner is left out.
-        const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(outline[i] - lastCorner) <= 0;
-        if (runsBackward) continue;
+        const bool isFirst = i == 0;
+        if (!isFirst && RunsBackward(vertex - loop.vertices.back(), outline[i] - lastCorner)) continue;
         loop.vertices.push_back(vertex);
         lastCorner = outline[i];
     }

@@ -47,6 +47,22 @@ bool IsInRock(Vec2 point) {
     Ref<Collider> rock[1];
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
 }
+
+struct Surface {
+    RayHit rock; // empty if there is none
+    Vec2 wayThere;
+};
+
+// Looks up, right, down and left.
+Surface NearestSurface(Vec2 place) {
+    Surface nearest;
+    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
+        const RayHit rock = Physics::Ray(place, way, kSnapReach, kWalls);
+        const bool isNearer = rock && (!nearest.rock || rock.distance < nearest.rock.distance);
+        if (isNearer) nearest = {rock, way};
+    }
+    return nearest;
+}
 }
 
 struct SpiderStateMachine::StateJumping : StateOf<SpiderStateMachine> {
@@ -319,16 +335,21 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
 // The spider begins by landing on the nearest surface, unless the host has said already where it walks.
 void SpiderStateMachine::Start() {
     Aiming::TargetRandomHero(player);
-    flippableObject = GetComponent<FlippableObject>();
-    rigidbody = GetComponent<Body>();
-    damageableObject = GetComponent<DamageableObjectEnemy>();
-    if (!airCollider) airCollider = GetComponent<BoxCollider>();
-    initialGravity = rigidbody->gravityScale;
+    FindParts();
     spiderPaths = SpiderPaths::OfActiveScene();
     AddStates();
     SnapToNearestSurface();
-    StateMachineComponent::Start(); // enters the first state
-    if (whenStarted) whenStarted();
+    StateMachineComponent::Start(); // begins to land
+    const bool hasHostSpoken = bool(whenStarted);
+    if (hasHostSpoken) whenStarted();
+}
+
+void SpiderStateMachine::FindParts() {
+    flippableObject = GetComponent<FlippableObject>();
+    rigidbody = GetComponent<Body>();
+    initialGravity = rigidbody->gravityScale;
+    damageableObject = GetComponent<DamageableObjectEnemy>();
+    if (!airCollider) airCollider = GetComponent<BoxCollider>();
 }
 
 void SpiderStateMachine::AddStates() {
@@ -339,28 +360,22 @@ void SpiderStateMachine::AddStates() {
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap.
 void SpiderStateMachine::SnapToNearestSurface() {
-    RayHit nearest;
-    Vec2 toward;
-    for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
-        const RayHit rock = Physics::Ray(Position(), way, kSnapReach, kWalls);
-        const bool isNearer = rock && (!nearest || rock.distance < nearest.distance);
-        if (!isNearer) continue;
-        nearest = rock;
-        toward = way;
-    }
-    if (!nearest) return;
-    SetPosition(nearest.point);
-    rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
-    // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
-    awaitingCollision = {nearest.collider, {}};
+    const Surface nearest = NearestSurface(Position());
+    if (!nearest.rock) return;
+    SetPosition(nearest.rock.point);
+    rigidbody->velocity = nearest.wayThere * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
+    // A body that begins half in the rock may report no contact, so this tells of one. Without a normal it always
+    // counts.
+    awaitingCollision = {nearest.rock.collider, {}};
 }
 
+// A spider in the air feels for rock before each step, which might take it right into that.
 void SpiderStateMachine::Update() {
-    RetryContact();        // may let it land
-    ProcessStateChanges(); // it may take off or land in this very frame
+    RetryContact();
+    ProcessStateChanges(); // tells whether it is in the air from this frame on
     const bool isInAir = CurrentState() == landing;
-    if (isInAir) landing->FeelAhead(); // before it moves on, since its next step may take it right into rock
-    StateMachineComponent::Update();
+    if (isInAir) landing->FeelAhead();
+    StateMachineComponent::Update(); // acts at once on what it has felt
 }
 
 // A spider lands by touching rock in StateLanding. If it touched some in another state, Collided has kept that contact,
@@ -391,14 +406,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Called in each frame. Returns true when the spider sees its target. If not, a random hero becomes its target.
+// Called in each frame. Returns true when the spider sees its target. If not, a random hero becomes its target. His
+// camouflage counts already now.
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!nextTarget) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(nextTarget); // his camouflage counts already now
-    if (SeesTargetWithin(sight)) return true;
-    player = nextTarget;
-    return false;
+    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
+    if (!seesTarget) player = nextTarget;
+    return seesTarget;
 }
 
 bool SpiderStateMachine::SeesTargetWithin(float distance) const {

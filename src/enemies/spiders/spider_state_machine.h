@@ -53,6 +53,7 @@ private:
     };
 
     bool HasStarted() const { return wandering != nullptr; }
+    void FindParts();
     void AddStates();
     void SnapToNearestSurface();
     void WalkOnFrom(Vec2 place, int pathIndex, int targetVertex, bool facingRight);
