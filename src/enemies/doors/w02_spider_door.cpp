@@ -8,7 +8,6 @@
 #include "enemies/own_room.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/spiders/spider_action_control.h"
-#include "enemies/spiders/spider_state_machine.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/physics.h"
 #include "hero/platformer_character_2d.h"
@@ -67,12 +66,10 @@ bool W02SpiderDoor::IsHeroBeneath() const {
     return nearest && Aiming::Reaches(spawnTransform->Position(), {0, -1}, kHatchSight, layerMask, nearest);
 }
 
-// Makes the bot, which falls out of the hatch with its body closed. It walks by itself only after it has landed:
-// SpiderActionControl, which lets it fall, then switches its state machine on again.
+// Makes the bot, and lets it fall out of the hatch.
 void W02SpiderDoor::DropSpider() {
     const Ref<SceneObject> bot =
         Instantiate(PrefabReference::GetPrefab("W02_SpiderBot_01"), spawnTransform->Position());
-    bot->GetComponent<SpiderStateMachine>()->SetEnabled(false);
     const Ref<SpiderActionControl> control = bot->GetComponent<SpiderActionControl>();
     control->StartLastingRoutine(control->CloseWhenFalling());
     MarkOut();

@@ -27,19 +27,25 @@ bool IsNeighbour(const FlyingAgent& other, Vec2 position) {
 struct Crowd {
     int size = 0;
     Vec2 push;     // away from all of them
-    Vec2 toMiddle; // points there; its length says nothing
+    Vec2 toMiddle; // of length 1
 };
 
-// Each neighbour pushes the flyer away: the farther it is, the more, up to the rim of the neighbourhood.
+// A neighbour pushes the flyer away: one beside it hardly does, and one at the rim of the neighbourhood the most.
+Vec2 PushOfNeighbour(Vec2 away) {
+    return away * (1 - away.Length() / (2 * kNeighbourhood));
+}
+
 Crowd CrowdAround(const FlyingAgent& flyer, Vec2 position) {
     Crowd crowd;
+    Vec2 waysToOthers; // together they point to the middle
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == &flyer || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        crowd.push += away * (1 - away.Length() / (2 * kNeighbourhood)); // at the rim by half its distance
-        crowd.toMiddle -= away;
+        crowd.push += PushOfNeighbour(away);
+        waysToOthers -= away;
         ++crowd.size;
     }
+    crowd.toMiddle = waysToOthers.Unit();
     return crowd;
 }
 
@@ -90,7 +96,7 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     if (isThere) return {};
     const Crowd crowd = CrowdAround(*this, position);
     Vec2 wish = toTarget + crowd.push;
-    if (HoldsTogether(crowd.size, toTarget.Length())) wish += crowd.toMiddle.Unit();
+    if (HoldsTogether(crowd.size, toTarget.Length())) wish += crowd.toMiddle;
     return wish;
 }
 

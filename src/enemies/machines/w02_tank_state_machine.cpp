@@ -21,15 +21,11 @@ float FromTop(float angle) {
     return Rotation(angle - kCannonUp).Signed();
 }
 
-// Returns by how many degrees the cannon turns in this frame, by `step` at most. All angles are counted as by FromTop,
-// so that it turns from side to side over the top. For a target that is too low it goes down to `lowest` on that side.
-// It isn't called while the cannon points nearly at the target, so it needn't stop exactly there.
-float CannonTurn(float now, float target, float lowest, float step) {
-    const bool isInReach = std::abs(target) < lowest;
-    if (isInReach) return target < now ? -step : step;
-    const float wayToLowest = std::copysign(lowest, target) - now;
-    const bool isThere = std::abs(wayToLowest) <= kCannonParked;
-    return isThere ? 0 : std::clamp(wayToLowest, -step, step);
+// Returns this frame's turn toward the angle at which the cannon waits for a hero who is too low for it.
+float TurnToWait(float now, float waitsAt, float step) {
+    const float wayLeft = waitsAt - now;
+    const bool isThere = std::abs(wayLeft) <= kCannonParked;
+    return isThere ? 0 : std::clamp(wayLeft, -step, step);
 }
 }
 
@@ -117,15 +113,23 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
-// Turns the cannon toward the hero, who is in this `direction` from it, by `rotationStep` degrees a second. Once it
-// points nearly at him, `isLookingAtPlayer` is on, and the tank may fire.
+// Called in each frame. The cannon turns toward the hero, who is in this `direction` from it, by `rotationStep` degrees
+// a second. Once it points nearly at him it stops, and the tank may fire: `isLookingAtPlayer`.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
-    const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
-    isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;
-    const bool isHeroStraightBelow = target == kCannonDown; // then neither side is nearer
-    if (isLookingAtPlayer || isHeroStraightBelow) return;
+    const float hero = CalculateTargetAngle(direction);
+    isLookingAtPlayer = std::abs(cannon->LocalRotation().Degrees() - hero) < kCannonOnTarget;
+    const bool isHeroStraightBelow = hero == kCannonDown; // then neither side is nearer
+    if (!isLookingAtPlayer && !isHeroStraightBelow) TurnCannon(FromTop(hero), Time::Delta() * rotationStep);
+}
+
+// Turns the cannon by `step` degrees toward a hero, from side to side over the top. For one who is too low it goes down
+// as far as it can on his side.
+void W02TankStateMachine::TurnCannon(float heroFromTop, float step) {
+    const float angle = cannon->LocalRotation().Degrees(), fromTop = FromTop(angle);
     const float lowest = 90 + float(cannonRotationLimit); // from the top, on both sides
-    const float turn = CannonTurn(FromTop(angle), FromTop(target), lowest, Time::Delta() * rotationStep);
+    const bool isInReach = std::abs(heroFromTop) < lowest;
+    float turn = heroFromTop < fromTop ? -step : step;
+    if (!isInReach) turn = TurnToWait(fromTop, std::copysign(lowest, heroFromTop), step);
     cannon->SetLocalRotation(Rotation(angle + turn));
 }
 

@@ -47,6 +47,7 @@ private:
     struct StateAttack;
 
     void LookToRandomSide();
+    void TurnCannon(float heroFromTop, float step);
 
     float actualtimeBetweenAttacks = 0;
 };

@@ -24,9 +24,10 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins hidden in its wall.
+// Unlike its base, the turret begins hidden in its wall, and patrols while it sees nobody. It has own states for both.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this); // before the base adds its states: a machine begins with the first that it gets
+    AddTwice<StateInitial>(
+        *this); // a machine begins with the first state that it gets, so this comes before the base's
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // in place of the one that the base has just set
     flipsToPlayer = alwaysFlipsToPlayer = false;

@@ -75,7 +75,8 @@ Routine SpiderActionControl::WalkOn() {
 
 // Called in each frame in which the bot sees a hero. It opens its body, and fires whenever the countdown is over.
 void SpiderActionControl::Attack() {
-    const bool isHeldBack = actualTimeToShoot >= timeToShoot; // a fall, frost and poison make the countdown longer
+    // A fall, frost or poison makes the countdown longer. Its body stays closed until the usual time is left.
+    const bool isHeldBack = actualTimeToShoot >= timeToShoot;
     if (!isHeldBack) bodyAnimator->SetBool("Open", true);
     actualTimeToShoot -= EnemyDelta();
     const bool isReady = actualTimeToShoot <= 0 && bodyAnimator->IsIn("Opened");
@@ -92,6 +93,7 @@ void SpiderActionControl::Collided(const Collision& collision) {
 // Called for a bot that a hatch has just made. It begins to fall, with its body closed: see Fall, which goes on from
 // here.
 Routine SpiderActionControl::CloseWhenFalling() {
+    GetComponent<SpiderStateMachine>()->SetEnabled(false); // until it has got up: see WalkOn
     isFalling = true;
     co_await EndOfFrame();
     bodyAnimator->SetBool("Open", false);

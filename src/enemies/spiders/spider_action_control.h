@@ -18,7 +18,7 @@ public:
     NEEDS("bodyAnimator states: Opened", "bodyAnimator parameters: Open Shoot", "states: FallStart Fall Move",
           "parameters: Door Land")
 
-    Routine CloseWhenFalling(); // for the drop from a hatch, with the spider's machine disabled
+    Routine CloseWhenFalling(); // for the drop from a hatch
 
     void Start() override;
     void Update() override;

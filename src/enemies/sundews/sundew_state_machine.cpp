@@ -88,7 +88,8 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Returns true when the plant can reach `player`, its prey. Called once in each frame, also for `playerDistance`.
+// Called once in each frame. Returns true when the plant can reach its prey, and tells its states how far that one is.
+// If it can't, the nearest hero becomes its prey.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
