@@ -7,6 +7,7 @@
 #include "core/run/session_data.h"
 #include "enemies/own_room.h"
 #include "enemies/parts/invisible_object.h"
+#include "enemies/shooters/aiming.h"
 #include "enemies/spiders/spider_action_control.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/physics.h"

@@ -37,15 +37,14 @@ Vec2 PushOfNeighbour(Vec2 away) {
 
 Crowd CrowdAround(const FlyingAgent& flyer, Vec2 position) {
     Crowd crowd;
-    Vec2 waysToOthers; // together they point to the middle
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == &flyer || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
         crowd.push += PushOfNeighbour(away);
-        waysToOthers -= away;
+        crowd.toMiddle -= away;
         ++crowd.size;
     }
-    crowd.toMiddle = waysToOthers.Unit();
+    crowd.toMiddle = crowd.toMiddle.Unit(); // only the direction counts
     return crowd;
 }
 

@@ -64,17 +64,15 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectPlace() {
     if (isAlone) return {};
     const float gapAhead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
     const bool isOneOfTwo = nextIndex == previousIndex;
-    if (isOneOfTwo) {
-        ChooseLeaderOfPair();
-        return CorrectionOfPair(gapAhead);
-    }
+    if (isOneOfTwo) return CorrectPair(gapAhead);
     const float gapBehind = CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]);
     return CorrectionBetween(gapAhead, gapBehind);
 }
 
 // Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
 // that helps when they are too near to each other as well as when they are too far apart.
-std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degreesApart) const {
+std::optional<float> OnCircleKeepDistanceBetween::CorrectPair(float degreesApart) {
+    ChooseLeaderOfPair();
     const float degreesOff = std::abs(degreesApart - demandedAngle);
     const bool isInPlace = degreesOff <= kSpacingSlack;
     if (!LeadsPair() || isInPlace) return {};

@@ -32,6 +32,6 @@ private:
     void ChooseLeaderOfPair();
     // These return what to add to the speed, or nothing while the spacing is right.
     std::optional<float> CorrectPlace();
-    std::optional<float> CorrectionOfPair(float degreesApart) const;
+    std::optional<float> CorrectPair(float degreesApart);
     std::optional<float> CorrectionBetween(float gapAhead, float gapBehind) const;
 };
