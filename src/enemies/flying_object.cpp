@@ -78,8 +78,7 @@ void FlyingObject::SetSteering(bool steers) {
     if (agent) agent->SetEnabled(steers);
 }
 
-// Lets the flyer fly by itself, or leaves it to the physics: then it drifts on, and falls only if somebody has given
-// its body gravity, which Float takes away again.
+// Lets the flyer fly by itself, or leaves it to the physics: it drifts on then and, if its body has gravity, falls.
 void FlyingObject::SetFlying(bool flies) {
     SetSteering(flies);
     if (flies)
@@ -219,8 +218,7 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes too near, and then flies to another point around him. `isInRange` is on as long as he doesn't.
+// A flyer that ignores rock stays beside its hero until he comes too near, and then flies to another point around him.
 void FlyingObject::GiveWayToHero(float distance) {
     const float leastDistance = minimumPlayerDistance / kMuchNearer;
     const float room = distance - leastDistance;
@@ -234,8 +232,7 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
-// Called in each frame in which the flyer is too far from its hero. One that ignores rock heads for a random point
-// around him, and for another one in each frame. From afar they all lie in about the same direction.
+// One that ignores rock heads for another random point around him in each frame. From afar they all lie the same way.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();

@@ -88,8 +88,7 @@ void RunesShootingVampireStateMachine::Update() {
     if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero, and teleports there if it is free. Else it considers another one in the next
-// frame. Other vampires keep away from the last spot that it has considered.
+// Considers another random spot beside the hero in each frame, until one is free. Other vampires avoid the last one.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     toTeleportLocalization = RandomSpotBeside(player->Position());
     const bool canAppear = IsFree(toTeleportLocalization) && player->isOnGround;
@@ -121,8 +120,7 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     return false;
 }
 
-// Called by the states in each frame in which the vampire would strike. After a teleport it lets some of them pass, so
-// that the hero can escape. IsHeroClose only says where he is.
+// Asked by the states in each frame in which the vampire could strike. After a teleport it spares the hero for a while.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
     const bool isHeroSpared = ignoreRangeInFirstMeleeAfterTp > 0;
     if (!isHeroSpared) return IsHeroClose();
@@ -173,8 +171,7 @@ bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     return isVanishing ? figure.StateTime() > kMovesAt : HasMissedVanishing();
 }
 
-// A slow frame may skip the end of "Teleport_In", and a stun or ice may cut it short. One of two animations follows,
-// but "Idle" also comes before it. So the vampire must have begun to vanish, or should have long ago.
+// A slow frame, a stun or ice may skip the end of "Teleport_In". "Idle" alone tells nothing: it also comes before that.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasMissedVanishing() const {
     const bool isInNextAnimation = machine.animator->IsIn("Teleport_Out") || machine.animator->IsIn("Idle");
     const bool hasBegunToVanish = poofParticleActive;

@@ -149,8 +149,7 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash, and ends one for which the flyer is still winding up. A lunge goes on. An elite doesn't
-// mind hits.
+// A hit puts off the next dash, and ends one for which the flyer is still winding up. A lunge goes on.
 void FlyingMeleeAttacker::OnDamage() {
     const bool hasStarted = bool(animator); // Start finds it
     if (!hasStarted || IsElite()) return;

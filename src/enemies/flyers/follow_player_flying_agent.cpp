@@ -108,8 +108,7 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are. It
-// sets off slowly: `acceleration` is the share of that velocity which it has reached.
+// The flyer gets the velocity that it would like to have, and is drawn to its target besides, as all agents are.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     const Vec2 pull = isArriving ? Arrive(targetPosition) : Seek(targetPosition);
@@ -118,6 +117,7 @@ void FollowPlayerFlyingAgent::UpdateVelocity() {
         velocityVector3 = Truncate(fullVelocity, maxSpeed);
         acceleration = 0; // for its next way
     } else {
+        // It sets off slowly: this is the share of its full velocity that it has reached.
         acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
         velocityVector3 = Truncate(fullVelocity * acceleration, maxSpeed);
     }

@@ -42,8 +42,7 @@ bool SeriesShootingMachine::IsMirrored() const {
     return isOnRightWall || flippableObject->facingRight;
 }
 
-// Turns the gun by so many degrees at once. One that would swing beyond a limit turns toward that limit instead, by one
-// frame's step.
+// Turns the gun by so many degrees at once or, where that would lead beyond a limit, by one step toward that limit.
 void SeriesShootingMachine::SwingGun(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
@@ -106,8 +105,7 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, and its
-// head, too, while the hero is in front.
+// Called in each frame of a series. The machine doesn't turn round then, and its head follows only a hero in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();

@@ -22,8 +22,7 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
-// Subclasses call this in their own Start, and change afterwards what they do in another way. That isn't too late: the
-// machine enters its first state here, but that one does nothing before the first update.
+// Subclasses call this in their own Start. What they change after that still counts, from the first update on.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
@@ -68,8 +67,7 @@ void ShootingStateMachine::Update() {
     ShowGlint(IsAboutToShoot());
 }
 
-// Called in each frame, but only the first one counts: an elite then shoots faster. That can't be done in Start,
-// because the damage model rolls for an elite in its own Start.
+// An elite shoots faster. Start would be too early for this, as the damage model rolls for an elite in its own Start.
 void ShootingStateMachine::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true; // for others than elites, too
@@ -79,8 +77,7 @@ void ShootingStateMachine::BecomeEliteOnce() {
     timeToFire *= eliteTimeToFireFactor2;
 }
 
-// Returns true from kWarningTime before a shot to its end. Before its first attack the enemy waits for its reaction
-// time, and after that for a countdown.
+// Before its first attack the enemy waits for its reaction time, and after that for a countdown.
 bool ShootingStateMachine::IsAboutToShoot() const {
     const State* const state = CurrentState();
     if (state == shootingState) return true;
@@ -145,8 +142,7 @@ bool ShootingStateMachine::TakeTargetInView() {
     return isOtherInView;
 }
 
-// Returns true when the enemy sees its target. It looks from the gun first, either from the muzzle or from behind it,
-// and then from the head. That may see him over a cover that stops shots: `isSeenByHead` is on then.
+// The enemy looks from its gun first, and then from its head, which may see the target over a cover that stops shots.
 bool ShootingStateMachine::SpotTarget() {
     isSeenByHead = false;
     if (alwaysSeePlayer) {
@@ -188,8 +184,7 @@ bool ShootingStateMachine::PlayerInViewDistance() const {
     return IsInView(player);
 }
 
-// Returns true when the hero is in the box in which the enemy looks, whether it sees him there or not. The box is wider
-// on a wide screen. His parts count together: one of them may be near enough, and another one level with the enemy.
+// Asks for the box alone, not for walls. One part of the hero may be near enough, and another one level with the enemy.
 bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
     const float width = Aiming::SightFactor(hero) * float(xViewDistance) * GameOptions::aspectRatioModifier;
     const float height = Aiming::SightFactor(hero) * float(yViewDistance);
@@ -228,8 +223,7 @@ void ShootingStateMachine::AimFirearmAt(Vec2 place) {
     if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
-// Turns the enemy round to the hero. Some kinds never turn round, and others only to a hero whom they see. Called
-// before the gun turns, which rests in a frame in which the whole enemy has turned: see `flippedThisFrame`.
+// Turns the enemy round to the hero. Its gun turns after this, but not in a frame in which all of it has turned round.
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
     const bool turnsToHidden = alwaysFlipsToPlayer;

@@ -113,8 +113,7 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
-// Called in each frame. The cannon turns toward the hero, who is in this `direction` from it, by `rotationStep` degrees
-// a second. Once it points nearly at him it stops, and the tank may fire: `isLookingAtPlayer`.
+// The cannon follows the hero by `rotationStep` degrees a second. It stops, and may fire, once it nearly points at him.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
     const float hero = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(cannon->LocalRotation().Degrees() - hero) < kCannonOnTarget;
@@ -122,8 +121,7 @@ void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) 
     if (!isLookingAtPlayer && !isHeroStraightBelow) TurnCannon(FromTop(hero), Time::Delta() * rotationStep);
 }
 
-// Turns the cannon by `step` degrees toward a hero, from side to side over the top. For one who is too low it goes down
-// as far as it can on his side.
+// Turns the cannon toward a hero, over the top if need be, and on his side no further down than it can.
 void W02TankStateMachine::TurnCannon(float heroFromTop, float step) {
     const float angle = cannon->LocalRotation().Degrees(), fromTop = FromTop(angle);
     const float lowest = 90 + float(cannonRotationLimit); // from the top, on both sides

@@ -127,8 +127,7 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Before a room replaces this turret, whose kind is `source`, it asks for what depends on the place: the angles, and
-// the ends of a rail. SetReplacementParameters of the new turret reads them in the same order.
+// Returns what a turret that replaces this one takes over. Its SetReplacementParameters reads that in the same order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {

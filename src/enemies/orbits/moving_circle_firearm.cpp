@@ -18,8 +18,7 @@ namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
 
-// Shows or hides a projectile, whose pictures are its children. One that is hidden hits nobody. One without children
-// can't be hidden, and stays as it is.
+// The pictures of a projectile are its children. One without any can't be hidden, and stays as it is.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
     if (projectile.ChildCount() == 0) return;
     projectile.GetComponent<Collider>()->SetEnabled(isRevealed);
@@ -169,16 +168,14 @@ void MovingCircleFirearm::LaunchAll() {
     projectilesOnOrbit.clear();
 }
 
-// With `overrideShootingDirection` each projectile flies from its own place to the target. Else all of a ring fly side
-// by side, in the direction from the gun to the target or, for a gun that doesn't aim, in the gun's own.
+// Returns the way of a projectile when all of a ring fly at once.
 Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
-    if (overrideShootingDirection) return targetPosition - projectile.Position();
-    if (isAiming) return targetPosition - Position();
-    return shootingDirection;
+    if (overrideShootingDirection) return targetPosition - projectile.Position(); // each from its own place
+    if (isAiming) return targetPosition - Position();                             // side by side
+    return shootingDirection;                                                     // the gun's own
 }
 
-// Launches one projectile of the ring: a random one or, with `sequentialLaunch`, the last. It always flies from its own
-// place to the target. The settings that DirectionOf reads are only for a whole ring.
+// Launches a random projectile or, with `sequentialLaunch`, the last. The settings of DirectionOf are for whole rings.
 void MovingCircleFirearm::LaunchOne() {
     const int count = int(projectilesOnOrbit.size());
     const int chosen = sequentialLaunch ? count - 1 : Random(0, count);

@@ -37,13 +37,12 @@ void OnCircleKeepDistanceBetween::FindNeighbours() {
     previousIndex = ExistingFrom(std::max(previousIndex, 0), -1);
 }
 
-// Of the last two objects only one changes its speed, or they would chase each other. That is the one beside which the
-// third was destroyed. If that was near both, it doesn't matter which of them leads: the first to ask does.
+// Only one of two changes its speed, or they would chase each other: the one beside which the third was destroyed.
 void OnCircleKeepDistanceBetween::ChooseLeaderOfPair() {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
     const bool hasLeader = LeadsPair() || !partner || partner->LeadsPair();
     const bool wasThirdBesideIt = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
-    if (!hasLeader && wasThirdBesideIt) LeadPair();
+    if (!hasLeader && wasThirdBesideIt) LeadPair(); // the first to ask, if it was near both
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -69,8 +68,7 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectPlace() {
     return CorrectionBetween(gapAhead, gapBehind);
 }
 
-// Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
-// that helps when they are too near to each other as well as when they are too far apart.
+// On a circle, going faster helps two that are too near to each other as well as two that are too far apart.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectPair(float degreesApart) {
     ChooseLeaderOfPair();
     const float degreesOff = std::abs(degreesApart - demandedAngle);
@@ -80,8 +78,7 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectPair(float degreesApart
     return storedSpeed < 0 ? -faster : faster; // a negative speed leads the other way round
 }
 
-// Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
-// gap behind is. Returns nothing once it is there and both gaps, which are in degrees, are right.
+// Takes the object to the middle between its neighbours. Returns nothing once both gaps, in degrees, are right.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
     const float surplusAhead = gapAhead - gapBehind, gapError = gapAhead - demandedAngle;
     const bool isInMiddle = std::abs(surplusAhead) <= kSpacingSlack;

@@ -128,8 +128,7 @@ void DependentOnObjectsEnemyShield::Protect(bool hasJustRisen) {
     StayInvulnerable();
 }
 
-// Called in each frame in which the shield has no power. It begins to fade when it falls, is hidden in the next frame,
-// and once nothing of it is seen any more, its object is switched off.
+// Called in each frame without power. The shield fades, is hidden in the next frame, and is switched off after that.
 void DependentOnObjectsEnemyShield::StayDown(bool hasJustFallen) {
     if (hasJustFallen) Fall();
     if (HasVanished())

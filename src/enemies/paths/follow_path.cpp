@@ -31,8 +31,7 @@ void FollowPath::Start() {
     Effects::Prepare(onTargetParticles, 2);
 }
 
-// Puts the object on the first point of its path, unless it stands somewhere between that and the second one. With
-// `reverse` it leaves out the next point. It never goes backward, whatever that name says.
+// Some objects already stand between the first point and the second. `reverse` doesn't turn round, but skips a point.
 void FollowPath::BeginAtFirstPoint() {
     StartPoint = CurrentPoint()->Position();
     const bool isOnItsWayToSecond = hasInitialPosition;

@@ -6,8 +6,7 @@ namespace {
 constexpr int kTriesInZone = 100; // after that the zone seems to have no other point
 }
 
-// The points form a grid of columns and rows. Returns the one in whose cell `position` is. With `randomPossiblePoint`
-// it returns that one or any above it in the same column.
+// Returns the point in whose cell `position` is or, with `randomPossiblePoint`, any from there up to the top row.
 Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const {
     const std::vector<Ref<SceneObject>>& pointsFromTop = zonesTransforms.at(ColumnAt(position.x)).columnsTransforms;
     const int ownRow = RowAt(position.y);

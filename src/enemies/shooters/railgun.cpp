@@ -33,8 +33,7 @@ void Railgun::InitShoot() {
     if (loopEventEmitter && !loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
 }
 
-// A shot is one pass of the beam's animator through the states "Warning", "Fire" and "Hidden". EndShot takes it back to
-// the first one.
+// A shot is one pass of the beam's animator, from "Warning" over "Fire" to "Hidden". EndShot rewinds that.
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;

@@ -51,8 +51,7 @@ void ShootingObject::Initialize() {
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// Called once, while these fields still hold the times of its template. Makes them this enemy's own, which differ from
-// one enemy to the next, so that a group doesn't fire in step.
+// Called once, as it overwrites the template's times. They vary, so that a group of enemies doesn't fire in step.
 void ShootingObject::SetOwnPace() {
     const float pace = EnemyPace(), spread = randomReactionTime / 2;
     const auto vary = [&](float seconds) { return (seconds + Random(-spread, spread)) / pace; };
@@ -98,8 +97,7 @@ void ShootingObject::Update() {
     if (!isDead && IsAnyPlayerInDistance()) FightHero();
 }
 
-// Called in each frame in which a hero is near. The enemy looks first, because all the rest depends on whom it sees,
-// and fires last, because shots leave along the barrel as it has turned.
+// All the rest depends on whom the enemy sees. It fires last, because shots leave along the barrel as it has turned.
 void ShootingObject::FightHero() {
     BecomeEliteOnce();
     KeepTarget();
@@ -144,8 +142,7 @@ void ShootingObject::Disabled() {
     hasBeenStarted = false;
 }
 
-// Called in each frame, but only the first one counts: an elite then shoots faster and hits harder. That can't be done
-// in Start, because the damage model rolls for an elite in its own Start.
+// An elite shoots faster and hits harder. Start would be too early: the damage model rolls for an elite in its own.
 void ShootingObject::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true; // for others than elites, too
@@ -174,8 +171,7 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Chooses `aimPoint`, the part of its hero at which the enemy would shoot. Returns true when it can. If not, it gives
-// him up for a random hero. A gun that fires through walls only needs him to be near.
+// Chooses at which part of its hero the enemy aims. If it can't shoot at him, it gives him up for a random hero.
 bool ShootingObject::ChooseAimPoint() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -190,8 +186,7 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
     return {player->playerCenter, player->playerTop, player->playerBottom};
 }
 
-// A shot needs a way of some width, so the enemy must see a hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between.
+// The enemy must see a hero along both edges of a way that is wide enough for a shot, or else from low down.
 bool ShootingObject::AimAlongCorridor() {
     useLowAttack = false;
     const Vec2 muzzle = Origin();
@@ -203,8 +198,7 @@ bool ShootingObject::AimAlongCorridor() {
     return useLowAttack;
 }
 
-// Looks from so many units to the right of the muzzle, and aims at the first part of its hero that it sees, from `part`
-// on. If it sees none, it takes a random hero instead, of whom the next look tries only the last part.
+// Aims at the first part of its hero that it sees, from `part` on. If there is none, it takes a random hero instead.
 bool ShootingObject::AimOrChangeHero(Vec2 muzzle, float unitsToTheRight, size_t& part) {
     const Vec2 way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
@@ -213,7 +207,7 @@ bool ShootingObject::AimOrChangeHero(Vec2 muzzle, float unitsToTheRight, size_t&
         aimPoint = parts[part];
         if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
-    part = parts.size() - 1;
+    part = parts.size() - 1; // all of him that the next look tries
     Aiming::TargetRandomHero(player);
     return false;
 }
@@ -223,8 +217,7 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. When he has just appeared, it needs its reaction time before it
-// can shoot. One who has only hidden before its shot is no news to it.
+// The enemy needs its reaction time before it shoots at a hero who has just appeared, but not if he had only hidden.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
     const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
@@ -261,11 +254,10 @@ void ShootingObject::CountDown() {
     if (!IsInReactionTime() || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
-// Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
-// time is left. No shot is sure to come before the enemy's reaction time, the last part of the countdown.
+// Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much time is left.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isShotNear = IsInReactionTime() && timeToFireNow < beforeShootSoundTime;
+    const bool isShotNear = IsInReactionTime() && timeToFireNow < beforeShootSoundTime; // none is sure before
     if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
@@ -294,8 +286,7 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. A gun that an animation raises, `eventDrivenRotate`, may follow him only
-// until its shot, and sinks after that, but not between the shots of a series.
+// A gun that an animation raises follows the hero only until its shot. Then it sinks, but not within a series.
 void ShootingObject::RaiseOrLowerGun() {
     const bool mayGunFollow = isFirearmRotatable; // see ReceiveEvent
     if (mayGunFollow) return FollowHeroWithGun();
@@ -373,8 +364,7 @@ Vec2 ShootingObject::Origin() const {
     return (secondFiringPoint ? secondFiringPoint : firearm->firePoint)->Position();
 }
 
-// Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him,
-// and is aimed at his middle.
+// Aims the next shot at the part of the hero that was seen last or, if it goes through walls, at his middle.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
     const bool canGunFollowHero = !eventDrivenRotate || !IsHeroBehind(); // an animation raises it only to the front
@@ -389,14 +379,13 @@ bool ShootingObject::IsHeroBehind() const {
     return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
-// Returns how the gun should be turned: along the next shot or, for some kinds, toward a hero who hides. While only the
-// enemy's head follows that one, `alwaysLookAtPlayer`, the gun stays nearly level.
+// Returns how to turn the gun: along the next shot or, for some kinds, toward a hero who hides.
 Rotation ShootingObject::GunTarget() const {
     const bool facesRight = flippableObject->facingRight;
     if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facesRight);
     Vec2 way = firearm->shootingDirection;
     if (alwaysRotateFirearm) way = PlaceJustBefore(foundPlayerCenterPoint) - Origin();
-    const float limit = alwaysLookAtPlayer ? kBlindAim : kNoLimit;
+    const float limit = alwaysLookAtPlayer ? kBlindAim : kNoLimit; // then its head follows him, but the gun hardly
     return Aiming::TurnAlong(way, facesRight, limit, limit);
 }
 
@@ -415,8 +404,7 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
 }
 
-// Turns the gun and the hand that holds it toward `target`, each by one frame's step. Where the hand isn't animated,
-// the gun makes its step, too.
+// Turns the gun and its hand toward `target`, each by its own step. Where no hand is animated, the gun makes both.
 void ShootingObject::TurnGun(Rotation target, float handSpeed) {
     const float handStep = handSpeed * Time::Delta(), gunStep = kTurn * Time::Delta();
     const Ref<AnimatedRotation>& hand = animatedFirearmRotation;
@@ -498,8 +486,7 @@ Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = false;
 }
 
-// Like AutoShooting, for a gun that is fired by an event of the animation "Shoot". That begins after the reaction time,
-// which is part of the interval.
+// Like AutoShooting, for a gun that the animation "Shoot" fires. That begins after the reaction time.
 Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = true;
     co_await Seconds(reactionTime);
@@ -508,8 +495,7 @@ Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = false;
 }
 
-// Called by the enemy's animation, which says when the shot leaves. With `eventDrivenRotate` it also says from when on
-// the gun may turn, and that ends with the shot: `isFirearmRotatable` is no fixed setting then.
+// The animation says when the shot leaves and, with `eventDrivenRotate`, from when on the gun may turn for it.
 void ShootingObject::ReceiveEvent(const std::string& eventName) {
     if (eventName == "Rotate") {
         isFirearmRotatable = true;

@@ -55,8 +55,7 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds of this book that fit this place, by their odds. The first kind takes part even if it doesn't
-// fit, so that there always is one.
+// Chooses among the kinds that fit this place, by their odds. The book's first kind takes part even if it doesn't fit.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
@@ -140,8 +139,7 @@ void WaveSystemSpawnPoint::Cancel() {
     EndTurn();
 }
 
-// Called when the point's turn begins: a moment later its marker shows, and then Update lets the enemy come. It is also
-// called when the room wakes up in the middle of a turn, and the enemy may have come already.
+// Begins the point's turn. Also called when the room wakes up in the middle of one: the enemy may have come already.
 void WaveSystemSpawnPoint::Enabled() {
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time)); // its marker

@@ -90,8 +90,7 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Called for a bot that a hatch has just made. It begins to fall, with its body closed: see Fall, which goes on from
-// here.
+// Lets a bot fall that a hatch has just made, with its body closed. Fall goes on from here.
 Routine SpiderActionControl::CloseWhenFalling() {
     GetComponent<SpiderStateMachine>()->SetEnabled(false); // until it has got up: see WalkOn
     isFalling = true;

@@ -57,8 +57,8 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
     line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
-// Returns the loop on which spiders walk along the outline of a rock: the same line, moved a little way out into the
-// air. That is to the left of an outline, which runs clockwise, or to its right if the air is inside.
+// Returns a rock's outline, moved a little into the air. It runs clockwise: the air is to its left or, inside, to its
+// right.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const float unitsToTheLeft = isInside ? -kLoopOffset : kLoopOffset;

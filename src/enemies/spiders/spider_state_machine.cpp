@@ -378,8 +378,7 @@ void SpiderStateMachine::Update() {
     StateMachineComponent::Update(); // acts at once on what it has felt
 }
 
-// A spider lands by touching rock in StateLanding. If it touched some in another state, Collided has kept that contact,
-// and it counts in the next frame, should the spider be landing by then.
+// A contact that came just before the spider was in the air counts now. It has been kept for that by Collided.
 void SpiderStateMachine::RetryContact() {
     if (!awaitingCollision) return;
     const Touch touch = *awaitingCollision;
@@ -392,8 +391,7 @@ void SpiderStateMachine::Disabled() {
     if (rigidbody && rigidbody->isKinematic) rigidbody->velocity = {};
 }
 
-// A spider in the air lands on what it touches. A contact at another time may come just before it is in the air, and is
-// kept for the next frame: see RetryContact.
+// A spider in the air lands on what it touches. It may touch that a frame too early: see RetryContact.
 void SpiderStateMachine::Collided(const Collision& collision) {
     const Touch touch{collision.other, collision.contacts[0].normal};
     if (landing && CurrentState() == landing)
@@ -406,8 +404,7 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Called in each frame. Returns true when the spider sees its target. If not, a random hero becomes its target. His
-// camouflage counts already now.
+// Returns true when the spider sees its target. If not, it takes a random hero, whose camouflage counts already now.
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!nextTarget) return false;

@@ -18,20 +18,18 @@ constexpr float kWithdrawn = 0.5f;                    // seconds until a hiding 
 constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 
-// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction. One that
-// faces left doesn't turn to what is straight behind it.
+// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction.
 float RadiansFromAhead(Vec2 direction, bool facesRight) {
     const float fromRight = std::atan2(direction.y, direction.x);
     const bool isStraightRight = fromRight == 0;
-    if (facesRight || isStraightRight) return fromRight;
+    if (facesRight || isStraightRight) return fromRight; // it doesn't turn to what is straight behind it
     const float fromLeft = fromRight - kPi;
     const bool isOtherWayShorter = fromLeft < -kPi;
     return isOtherWayShorter ? fromLeft + 2 * kPi : fromLeft;
 }
 }
 
-// The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor
-// is hit, until its next state switches its colliders on again.
+// Once it has withdrawn, the plant neither hurts nor is hit, until its next state switches its colliders on again.
 void SundewStateMachine::StateHidden::Update() {
     CountBusyEnemy();                         // RandomDirectionShooters take turns by this count
     machine.invisibleObject->isHidden = true; // until its next state has come out
@@ -88,8 +86,7 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach its prey, and tells its states how far that one is.
-// If it can't, the nearest hero becomes its prey.
+// Returns true when the plant can reach its prey, and measures how far that is. If not, it takes the nearest hero.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
