@@ -186,8 +186,7 @@ void W02Door::RemoveEnemy() {
     enemyInside = nullptr;
 }
 
-// In a continued run the door goes on as its record says. Called several times while the room is being made, and when
-// the heroes come in. Teleports, which have no number, get their enemies back in another way.
+// In a continued run the door goes on as its record says. Teleports have none, and get their enemies back elsewhere.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;

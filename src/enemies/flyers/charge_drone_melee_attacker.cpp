@@ -200,16 +200,16 @@ private:
         const Vec2 moved = Vec2(Position()) - chargedFrom;
         chargedFrom = Position();
         const bool isHeldBack = moved.Dot(dashingVelocity) <= 0; // by an opening, which it can't leave through
-        if (isHeldBack) {
-            BounceOff(-dashingVelocity.Unit());
-            return CollisionReaction();
-        }
-        if (const RayHit wall = Physics::Ray(Position(), dashingVelocity, step.Length() + kRamRadius, kWalls)) {
-            BounceOff(wall.normal);
-            return CollisionReaction();
-        }
+        if (isHeldBack) return Crash(-dashingVelocity.Unit());
+        if (const RayHit wall = Physics::Ray(Position(), dashingVelocity, step.Length() + kRamRadius, kWalls))
+            return Crash(wall.normal);
         SetPosition(Position() + Vec3(step));
         if (!hasDamagedPlayer) Ram();
+    }
+
+    void Crash(Vec2 normal) {
+        BounceOff(normal);
+        CollisionReaction();
     }
 
     void Ram() {

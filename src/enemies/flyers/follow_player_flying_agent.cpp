@@ -87,8 +87,7 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     return point;
 }
 
-// Returns the velocity that the flyer would like to have, in units a second. It hurries when its target is far, keeps
-// apart from its neighbours, and stays with its crowd.
+// Returns the velocity that the flyer would like to have: the farther its target, the faster, and apart from others.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     const bool isThere = toTarget.Length() < kRestsWithin;

@@ -65,7 +65,12 @@ private:
             machine.FlipToPlayer();
             if (machine.isAlwaysFirearmRotatable) machine.AimFirearmAt(lastSeen);
             if (machine.isAlwaysLookingAtPlayer) machine.HeadRotation(lastSeen);
-            if (shootRounds < 1) return;
+            const bool hasRoundsLeft = shootRounds >= 1;
+            if (hasRoundsLeft) ShootAtWallWhenReady();
+        }
+
+        // Looks for a wall near the hidden hero once the wait is over, and goes on looking until it has found one.
+        void ShootAtWallWhenReady() {
             timeToWallShoot -= EnemyDelta();
             if (timeToWallShoot >= 0) return;
             machine.wallShootingDirection = machine.CalculateWallShotDirection();

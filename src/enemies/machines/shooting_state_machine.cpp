@@ -399,7 +399,8 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
     GiveUpBlowIfCutShort();
-    if (IsStriking())
+    const bool isStriking = HasBlowToLand() || ProgressOfBlow() != 0; // a blow goes on after it has landed
+    if (isStriking)
         GoOnWithBlow();
     else
         WaitToStrike();
@@ -409,11 +410,6 @@ void ShootingStateMachine::StateCloseAttack::Update() {
 void ShootingStateMachine::StateCloseAttack::GiveUpBlowIfCutShort() {
     const bool wasCutShort = HasBlowToLand() && !IsBlowUnderWay();
     if (wasCutShort) alreadyAttacked = true; // so that it begins another one
-}
-
-// A blow that has landed goes on until its animation has ended.
-bool ShootingStateMachine::StateCloseAttack::IsStriking() const {
-    return HasBlowToLand() || ProgressOfBlow() != 0;
 }
 
 // Returns how much of the blow's animation has been played, from 0 to 1. Between two blows it is 0.

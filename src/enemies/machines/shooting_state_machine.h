@@ -119,7 +119,6 @@ public:
     private:
         bool HasBlowToLand() const { return !alreadyAttacked; } // from the beginning of a blow until it lands
         bool IsBlowUnderWay() const;
-        bool IsStriking() const;
         void GiveUpBlowIfCutShort();
         void WaitToStrike();
         float ProgressOfBlow() const;

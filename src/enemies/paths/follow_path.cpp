@@ -66,8 +66,7 @@ bool FollowPath::IsAtOnlyPoint() const {
     return Path->Points.size() == 1 && isOnTarget && Position() == CurrentPoint()->Position();
 }
 
-// Moves by `step` units in all. A fast object passes several points in that, but at most one round of them: all points
-// may lie in one place, where it would arrive for ever.
+// A fast object passes several points in one step, but at most one round of them, as all may lie in one place.
 void FollowPath::MoveAlongPath(float step) {
     float stepLeft = step;
     for (size_t passed = 0; stepLeft > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
@@ -80,8 +79,7 @@ void FollowPath::MoveAlongPath(float step) {
     }
 }
 
-// Moves toward the current point, by `step` units at most, and returns what is left of them there. With `Lerp` the step
-// is a share of the way, and nothing is left of it.
+// Moves toward the current point, and returns what is left of the step there. With `Lerp` it is a share of the way.
 float FollowPath::Move(float step) {
     const Vec3 goal = CurrentPoint()->Position(), way = goal - Position();
     if (Type == FollowType::Lerp) {
@@ -170,8 +168,7 @@ void FollowPath::CopyProgress(const FollowPath& other) {
     targetRotation = other.targetRotation;
 }
 
-// Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it once it
-// has reached a point. Whoever wants it to stop at a later one switches `isOnTarget` off before.
+// `isGoingToStopOnTarget` stops it at a point. Whoever means a later one switches `isOnTarget` off before.
 void FollowPathWithMovingAnimation::Update() {
     if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
     animator->SetBool("Move", !isStopped);

@@ -26,8 +26,7 @@ int PathPoints::RowAt(float y) const {
     return int(std::ranges::count_if(zonesHorizontalBorders, isAbove));
 }
 
-// Draws a zone, and points of it until one is not the last one again. A zone may have no other, so after many tries it
-// draws new zones, too.
+// A zone may have no point but the last one, so after many tries this draws new zones, too.
 Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const {
     const bool mustDiffer = lastPointTransform && HasOtherPointThan(lastPointTransform);
     const ZonesTransforms* zone = &RandomOf(zonesTransforms);

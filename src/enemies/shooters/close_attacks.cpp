@@ -30,21 +30,25 @@ public:
     void Update() override {
         const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
         const Aiming::Hero hero = enemy->isDead ? nullptr : shootingObject->GetPlayerInCloseRange(closeAttackDistance);
-        shootingObject->closeAttack = bool(hero);
-        if (!hero) {
+        shootingObject->closeAttack = bool(hero); // holds its fire
+        if (hero)
+            Fight(hero, *enemy);
+        else
             isAttacking = false;
-            return;
-        }
+    }
+
+private:
+    // Called in each frame in which a hero is in reach. It winds up, strikes, and winds up again.
+    void Fight(const Aiming::Hero& hero, const DamageableObjectEnemy& enemy) {
         if (!isAttacking) actualToAttackTime += EnemyDelta();
         const bool isBlowLanding = animator->IsIn(kAttackClose) && animator->StateTime() > Aiming::kBlowLands;
         if (actualToAttackTime >= modifiedAttackTime)
             BeginStrike();
         else if (!alreadyAttacked && isBlowLanding)
-            Strike(hero, *enemy);
+            Strike(hero, enemy);
         shootingObject->timeToFireNow = shootingObject->timeToFire; // it shoots only after a full wait
     }
 
-private:
     void BeginStrike() {
         animator->SetTrigger(kAttackClose);
         alreadyAttacked = false;

@@ -154,7 +154,7 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Called in each frame in which the enemy may look: finds out whether it sees its hero, and what follows from that.
+// Looks for its hero, turns the next shot toward him, and reacts to the sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
     seePlayer = ChooseAimPoint();
@@ -257,8 +257,8 @@ void ShootingObject::CountDown() {
 // Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much time is left.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isShotNear = IsInReactionTime() && timeToFireNow < beforeShootSoundTime; // none is sure before
-    if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
+    const bool isShotSure = IsInReactionTime() && HasTarget();
+    if (isShotSure && timeToFireNow < beforeShootSoundTime) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
 

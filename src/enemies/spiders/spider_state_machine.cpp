@@ -48,6 +48,22 @@ bool IsInRock(Vec2 point) {
     return Physics::InCircle(point, 0.1f, kWalls, rock) > 0;
 }
 
+struct Foothold {
+    Vec2 point;
+    int segment; // of the loop, on which it lies
+};
+
+// Returns the nearest point of a loop that isn't in the rock, or nothing.
+std::optional<Foothold> NearestFoothold(const std::vector<Vec2>& loop, Vec2 place) {
+    std::optional<Foothold> nearest;
+    for (size_t i = 0; i < loop.size(); ++i) {
+        const Vec2 point = NearestOnSegment(place, loop[i], loop[(i + 1) % loop.size()]);
+        const bool isNearer = !nearest || (point - place).Length() < (nearest->point - place).Length();
+        if (isNearer && !IsInRock(point)) nearest = {point, int(i)};
+    }
+    return nearest;
+}
+
 struct Surface {
     RayHit rock; // empty if there is none
     Vec2 wayThere;
@@ -310,24 +326,15 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         }
     }
 
-    // Puts the spider on the nearest point of that loop which lies in the air, if there is one.
+    // Puts the spider on the nearest point of that loop which lies in the air. Returns false if there is none.
     bool StepOnto(int pathIndex) {
-        const std::vector<Vec2>& vertices = machine.spiderPaths->pathsList.at(size_t(pathIndex)).vertices;
-        const Vec2 place = machine.Position();
-        std::optional<Vec2> best;
-        size_t segment = 0;
-        for (size_t i = 0; i < vertices.size(); ++i) {
-            const Vec2 point = NearestOnSegment(place, vertices[i], vertices[(i + 1) % vertices.size()]);
-            const bool isNearer = !best || (point - place).Length() < (*best - place).Length();
-            if (!isNearer || IsInRock(point)) continue;
-            best = point;
-            segment = i;
-        }
-        if (!best) return false;
-        machine.SetPosition(*best);
+        const std::vector<Vec2>& loop = machine.spiderPaths->pathsList.at(size_t(pathIndex)).vertices;
+        const std::optional<Foothold> nearest = NearestFoothold(loop, machine.Position());
+        if (!nearest) return false;
+        machine.SetPosition(nearest->point);
         StateWandering& walk = *machine.wandering;
         walk.currentPathIndex = pathIndex;
-        walk.targetPathVertex = walk.EndAhead(int(segment));
+        walk.targetPathVertex = walk.EndAhead(nearest->segment);
         return true;
     }
 };

@@ -60,8 +60,8 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
     if (machine.soundReveal) machine.soundReveal->Play(machine.Object());
 }
 
-// Each kind calls this in its own Start, and then adds the state in which it attacks. The plant begins hidden: unlike
-// other machines it doesn't call the base's Start, so it enters its first state only at the first update.
+// Each kind calls this in its own Start, and adds the state in which it attacks after that. So the first state, in
+// which it hides, is entered only at the first update: this doesn't call the base's Start.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
     Aiming::TargetRandomHero(player);
