@@ -126,8 +126,8 @@ void W02TankStateMachine::TurnCannon(float heroFromTop, float step) {
     const float angle = cannon->LocalRotation().Degrees(), fromTop = FromTop(angle);
     const float lowest = 90 + float(cannonRotationLimit); // from the top, on both sides
     const bool isInReach = std::abs(heroFromTop) < lowest;
-    float turn = heroFromTop < fromTop ? -step : step;
-    if (!isInReach) turn = TurnToWait(fromTop, std::copysign(lowest, heroFromTop), step);
+    const float turn = isInReach ? std::copysign(step, heroFromTop - fromTop)
+                                 : TurnToWait(fromTop, std::copysign(lowest, heroFromTop), step);
     cannon->SetLocalRotation(Rotation(angle + turn));
 }
 

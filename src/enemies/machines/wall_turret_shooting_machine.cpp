@@ -26,8 +26,7 @@ bool Sprays(DamageSource kind) {
 
 // Unlike its base, the turret begins hidden in its wall, and patrols while it sees nobody. It has own states for both.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(
-        *this); // a machine begins with the first state that it gets, so this comes before the base's
+    AddTwice<StateInitial>(*this); // before those of the base: a machine begins with the first state that it gets
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // in place of the one that the base has just set
     flipsToPlayer = alwaysFlipsToPlayer = false;

@@ -57,8 +57,8 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
     line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
-// Returns a rock's outline, moved a little into the air. It runs clockwise: the air is to its left or, inside, to its
-// right.
+// Returns a rock's outline, moved a bit into the air. That is to its left, as it runs clockwise, or to its right
+// inside.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const float unitsToTheLeft = isInside ? -kLoopOffset : kLoopOffset;

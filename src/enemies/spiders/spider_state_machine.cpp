@@ -371,8 +371,7 @@ void SpiderStateMachine::SnapToNearestSurface() {
     if (!nearest.rock) return;
     SetPosition(nearest.rock.point);
     rigidbody->velocity = nearest.wayThere * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
-    // A body that begins half in the rock may report no contact, so this tells of one. Without a normal it always
-    // counts.
+    // A body that begins half in the rock may report no contact. This one has no normal, and so always counts.
     awaitingCollision = {nearest.rock.collider, {}};
 }
 

@@ -60,8 +60,8 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
     if (machine.soundReveal) machine.soundReveal->Play(machine.Object());
 }
 
-// Each kind calls this in its own Start, and adds the state in which it attacks after that. So the first state, in
-// which it hides, is entered only at the first update: this doesn't call the base's Start.
+// Each kind calls this in its own Start, and adds the state in which it attacks after that. The plant enters its first
+// state, in which it hides, only at the first update, as this doesn't call the base's Start.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
     Aiming::TargetRandomHero(player);
