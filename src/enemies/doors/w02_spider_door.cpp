@@ -23,12 +23,11 @@ constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    // In a continued run the bots of visited rooms are out. By the time of Start every room counts as visited.
-    const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
-    if (wasVisitedInStoredRun) MarkOut();
-    // At each visit the room counts its enemies anew, but only those who are there. This bot is still to come.
+    const bool wasBotOutWhenStored = IsContinuing() && room->wasVisited; // by the time of Start all rooms are visited
+    if (wasBotOutWhenStored) MarkOut();
     const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading;
-    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool isBotMissingInCount = haveHeroesComeIn && !alreadyOut; // the room has counted only those who are there
+    if (isBotMissingInCount) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 // As long as its bot is still to come, the hatch counts as a hidden enemy.

@@ -57,8 +57,7 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
     line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
-// Returns a rock's outline, moved a bit into the air. That is to its left, as it runs clockwise, or to its right
-// inside.
+// Returns a rock's outline, moved a bit into the air: to its left, as it runs clockwise, or to its right inside.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const float unitsToTheLeft = isInside ? -kLoopOffset : kLoopOffset;
