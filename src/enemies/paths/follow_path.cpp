@@ -79,7 +79,7 @@ void FollowPath::MoveAlongPath(float step) {
     }
 }
 
-// Moves toward the current point, and returns what is left of the step there. With `Lerp` it is a share of the way.
+// Moves toward the current point, and returns what is left of the step there. With `Lerp` a step is a share of the way.
 float FollowPath::Move(float step) {
     const Vec3 goal = CurrentPoint()->Position(), way = goal - Position();
     if (Type == FollowType::Lerp) {

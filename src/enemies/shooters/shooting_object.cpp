@@ -97,7 +97,7 @@ void ShootingObject::Update() {
     if (!isDead && IsAnyPlayerInDistance()) FightHero();
 }
 
-// All the rest depends on whom the enemy sees. It fires last, because shots leave along the barrel as it has turned.
+// Whom the enemy sees decides on all that follows. It fires last, as shots leave along the barrel, which turns before.
 void ShootingObject::FightHero() {
     BecomeEliteOnce();
     KeepTarget();
