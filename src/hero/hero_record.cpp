@@ -154,9 +154,9 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
             ::ToJson(*comboSystem)};
 }
 
-// Returns the hero's part of a stored run: several texts that each end in '*', which none of them holds itself.
+// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign itself.
 std::string PlatformerCharacter2D::ToJson() {
-    UpdateNotedCharges(); // which are a part of it
+    UpdateNotedCharges(); // CreatePlayerJsonList tells what was noted
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {
         text += part;
@@ -178,8 +178,8 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Turns this hero into the one of a stored run. His items follow with the next ResetPlayer, and so do new powers. These
-// will be as full as the record says, or with `keepsCharges` as full as his powers are now.
+// Turns this hero into the one of a stored run, whose items follow with the next ResetPlayer. With `keepsCharges` his
+// powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
@@ -187,7 +187,13 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         UpdateNotedCharges();
     else
         CopyCharges(stored.counters, *this);
-    TakeNotedCharges();
-    isBeingRestored = true; // until LateUpdate, so that new powers take the noted charges, too
+    ChargeOldAndNewPowers();
     TakeOverRecord(*this, stored);
+}
+
+// Fills the hero's powers with the charges that were noted. ResetPlayer will give him new ones, which ask when they
+// start whether he is being restored, and then take the same charges.
+void PlatformerCharacter2D::ChargeOldAndNewPowers() {
+    TakeNotedCharges();
+    isBeingRestored = true; // until LateUpdate
 }

@@ -43,5 +43,6 @@ private:
     float AngleOnFigure(float angleInRoom) const;
     void ShowArm();
     void FitHandsToGun();
+    bool IsArmRaised() const;
     void LowerArm();
 };

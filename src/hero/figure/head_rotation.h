@@ -15,7 +15,7 @@ public:
     void LevelStart(); // disables the component outside rooms
     // Returns the head's rotation for an aim in (-180, 180] degrees. Upside down, some aims leave the head unchanged;
     // the result is then not set.
-    static Rotation Turn(float aim, bool facingRight, bool isInvertGravity);
+    static Rotation RotationFor(float aim, bool facingRight, bool hangsUpsideDown);
 
     void Created() override;
     void LateUpdate() override;

@@ -113,13 +113,15 @@ private:
     void FindPartsOfFigure(const SceneObject& figure);
     void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
-    void HideSparksOfShield();
+    float ScaleOfHead() const;
+    void FindSparksOfShield();
     void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
     Ref<SceneObject> SpecialHead() const;
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
+    void ChangeBody(int choice);
     void PutBodyOnFigures(int choice);
     void ChooseSkinForBody();
     void TakeBackChosenSkin();
@@ -144,7 +146,8 @@ private:
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
-    void ColorGunsInHand();
+    void HideTracesOfFight();
+    void PrepareGunsInHand();
     void LetStandWithGun(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2

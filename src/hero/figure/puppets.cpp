@@ -95,15 +95,20 @@ void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
 void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();
-    ReplaceSpritesDefault();
+    ReplaceSpritesDefault(); // for the quality of light
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
+    HideTracesOfFight();
+    PrepareGunsInHand();
+}
+
+void HeroLooks::HideTracesOfFight() {
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
-    ColorGunsInHand();
     if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
 }
 
-// Gives the guns in hand their own colours, and then those that the hero's items add.
-void HeroLooks::ColorGunsInHand() {
+// A gun gets its colours when it starts, which may be only in the next frame: too late for a puppet. After that the
+// hero's items add theirs.
+void HeroLooks::PrepareGunsInHand() {
     for (const Ref<Firearm>& gun : playerWeaponController->firearms)
         if (gun) gun->Start();
     if (inventory) inventory->RecalculateModifiers();
