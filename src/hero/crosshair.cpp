@@ -162,8 +162,8 @@ void Crosshair::UpdateInPlay() {
     ShowComboShields();
 }
 
-// Brings the aim of a stick (`lastPadInput`) up to date, also while the player uses his mouse: he may take up his pad at
-// any time. A friend aims on his own device, and what that says counts instead.
+// Brings the aim of a stick (`lastPadInput`) up to date, also while the player uses his mouse: he may take up his pad
+// at any time. A friend aims on his own device, and what that says counts instead.
 void Crosshair::UpdateAim() {
     AimAndFireByStick();
     if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
@@ -178,8 +178,8 @@ void Crosshair::FollowAim() {
         UpdatePosition(lastPadInput);
 }
 
-// For developers only: replaces options while they record a trailer, which shows no hit numbers, or let the game play by
-// itself (`automateLoading`). Then nobody aims, so the hero does it like a pad with full help.
+// For developers only: replaces options while they record a trailer, which shows no hit numbers, or let the game play
+// by itself (`automateLoading`). Then nobody aims, so the hero does it like a pad with full help.
 void Crosshair::ApplyDeveloperModes() {
     GameOptions& options = *GameOptions::FindInstance();
     if (IsForTrailers()) options.toogleHitNumber = false;
@@ -287,8 +287,8 @@ void Crosshair::MirrorAimWithHero() {
     if (isAimBehindHim && wasOnThisSide) aim.x = -aim.x;
 }
 
-// For some time the aim prefers the enemy whom it went to last, and the gun fires on at him. The thumb that jumps is the
-// one that aims, so until it is back these times begin anew.
+// For some time the aim prefers the enemy whom it went to last, and the gun fires on at him. The thumb that jumps is
+// the one that aims, so until it is back these times begin anew.
 void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds; // since the aim last went to him
@@ -655,8 +655,8 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether the aim may go to an enemy when a shot at him meets this object first. That must be an enemy, too, and
-// no cover. In a boss's room nothing counts as cover.
+// Returns whether the aim may go to an enemy when a shot at him meets this object first. That must be an enemy, too,
+// and no cover. In a boss's room nothing counts as cover.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     if (isBossLevel) return true;

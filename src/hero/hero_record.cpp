@@ -91,10 +91,9 @@ void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
 }
 }
 
-// Notes anew how full the hero's powers are (onSave...), unless his powers have yet to take up what a record says. New
-// powers are started first, because only then are they full.
+// Notes anew how full the hero's powers are (onSave...). New powers are started first, because only then are they full.
 void PlatformerCharacter2D::UpdateNotedCharges() {
-    if (isBeingRestored) return;
+    if (isBeingRestored) return; // what a record says was noted, and new powers take that until the frame is over
     StartNewPowers();
     NoteCharges();
 }
@@ -141,8 +140,9 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
     return living ? living->Position() : Position();
 }
 
-// Returns the texts of his record, in the order in which StoredHero reads them. The charges are those noted last.
+// Returns the texts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
+    UpdateNotedCharges(); // which are among the counters
     StoredCounters counters;
     CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
@@ -154,9 +154,9 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
             ::ToJson(*comboSystem)};
 }
 
-// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign itself.
+// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign
+// itself.
 std::string PlatformerCharacter2D::ToJson() {
-    UpdateNotedCharges(); // CreatePlayerJsonList tells what was noted
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {
         text += part;

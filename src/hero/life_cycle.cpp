@@ -231,9 +231,14 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         GoOnAsStored();
     else
         BeginNewRun();
+    HideOldEffects();
+    ShowHealthBar();
+}
+
+// Nothing is seen or heard any more of his death in the last run, nor of his combo.
+void PlatformerCharacter2D::HideOldEffects() {
     StopIfThere(fxPlayerDead);
     DisableComboAura();
-    ShowHealthBar();
 }
 
 void PlatformerCharacter2D::BeginNewRun() {
@@ -278,7 +283,7 @@ void PlatformerCharacter2D::ResetHealth() {
 // Forgets what the last run did to him, and lets him stand there ready to play.
 void PlatformerCharacter2D::ResetCondition() {
     ForgetLastRun();
-    if (comicCloud) Destroy(comicCloud);
+    if (comicCloud) Destroy(comicCloud); // with what he said last
     StopMoving();
     const bool isHeldByWindow = Time::Scale() == 0; // which pauses the game
     if (!isHeldByWindow) isInControl = true;

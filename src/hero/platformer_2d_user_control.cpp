@@ -200,8 +200,8 @@ void Platformer2DUserControl::ChooseSlotInWindow(const UIRoot& screens) {
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
-// The new gun goes into the empty second slot, or else in the place of the other one of the hero's two. Until the window
-// closes, `chosenSlot` says where; at all other times it is the slot of the gun in hand.
+// The new gun goes into the empty second slot, or else in the place of the other one of the hero's two. Until the
+// window closes, `chosenSlot` says where; at all other times it is the slot of the gun in hand.
 void Platformer2DUserControl::ChooseSlotOfNewGun(bool hasEmptySlot) {
     int& slotOfNewGun = character->playerWeaponController->chosenSlot;
     if (hasEmptySlot) {
@@ -278,8 +278,8 @@ bool Platformer2DUserControl::DropsByCrouch() const {
     return beginsToCrouch || hasWaited;
 }
 
-// Returns whether a press of the jump button lets the hero drop instead: when he crouches on a one-way floor. The keys W
-// and Up also steer up, so their press has just ended his crouch, and drops him all the same.
+// Returns whether a press of the jump button lets the hero drop instead: when he crouches on a one-way floor. The keys
+// W and Up also steer up, so their press has just ended his crouch, and drops him all the same.
 bool Platformer2DUserControl::DropsByJumpButton() const {
     if (!character->isOnOneWayCollision) return false;
     if (crouch) return true;

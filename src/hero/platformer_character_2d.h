@@ -83,6 +83,7 @@ private:
     // Steps of ResetPlayer.
     void ResetFigure();
     void ResetHealth();
+    void HideOldEffects();
     void ResetCondition();
     void CalculateMissingModifiers();
     void ForgetLastRun();

@@ -22,8 +22,8 @@ Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
                                         /*activeOnly=*/true);
 }
 
-// Returns the way from the arm to the mouse. It begins at the muzzle, which would swing about a mouse that is near: there
-// it begins at the shoulder. In between, one way turns into the other little by little.
+// Returns the way from the arm to the mouse. It begins at the muzzle, which would swing about a mouse that is near:
+// there it begins at the shoulder. In between, one way turns into the other little by little.
 Vec2 WayFromArm(Vec2 mouse, Vec2 shoulder, Vec2 muzzle) {
     const Vec2 fromShoulder = mouse - shoulder;
     return aim_assist::ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, mouse - muzzle);
@@ -52,8 +52,8 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// Finds the muzzle past which the arm aims: that of the gun which it holds, or else of the first one in the hero's hands.
-// When a gun is destroyed, its muzzle is gone, too, and the next one is looked for.
+// Finds the muzzle past which the arm aims: that of the gun which it holds, or else of the first one in the hero's
+// hands. When a gun is destroyed, its muzzle is gone, too, and the next one is looked for.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;

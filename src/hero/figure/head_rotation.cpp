@@ -18,8 +18,8 @@ float RiseOf(float aim) {
     return aim;
 }
 
-// A figure that hangs upside down turns its head half as far as the aim rises or sinks. Between two sides, and where the
-// angle jumps from 180 to -180 degrees, the head stays as it is.
+// A figure that hangs upside down turns its head half as far as the aim rises or sinks. Between two sides, and where
+// the angle jumps from 180 to -180 degrees, the head stays as it is.
 Rotation RotationOfHangingHead(float aim) {
     const bool isBetweenSides = std::abs(aim) == 90, isWhereAngleJumps = std::abs(aim) == 180;
     if (isBetweenSides || isWhereAngleJumps) return kStayAsYouAre;
@@ -35,8 +35,8 @@ void HeadRotation::LevelStart() {
     SetEnabled(World::IsInRoom());
 }
 
-// Returns how the head is turned for an aim between -180 and 180 degrees. It follows only a part of the way, and less far
-// down than up.
+// Returns how the head is turned for an aim between -180 and 180 degrees. It follows only a part of the way, and less
+// far down than up.
 Rotation HeadRotation::RotationFor(float aim, bool facingRight, bool hangsUpsideDown) {
     if (hangsUpsideDown) return RotationOfHangingHead(aim);
     const bool isUpward = aim >= 0;

@@ -258,13 +258,12 @@ void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
     if (!heads || heads->ChildCount() < 2) return;
     const Ref<SceneObject> usual = heads->Child(0), groupOfSpecial = heads->Child(1);
-    const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
-    const bool wearsSpecial = bool(special);
-    SetShown(usual, !wearsSpecial);
-    SetShown(groupOfSpecial, wearsSpecial);
+    const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr; // none: he wears the usual one
+    SetShown(usual, !special);
+    SetShown(groupOfSpecial, bool(special));
     SetShown(special, true);
-    bloodOnFace = (wearsSpecial ? special : genderRootTransform)->FindChild("Blood");
-    headAnimator = (wearsSpecial ? special : usual)->GetComponentInChildren<Animator>(kInactiveToo);
+    headAnimator = (special ? special : usual)->GetComponentInChildren<Animator>(kInactiveToo);
+    bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
 }
 
 // Returns the shown figure's special head with the face of that number, or none if there is no such face. One that a
@@ -274,12 +273,10 @@ Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const Ref<ChooseAppearance> face = head ? FindOn<ChooseAppearance>(*head, "Base") : nullptr;
     if (!face) return nullptr;
     DressSpecialHead(*head, choice);
-    if (const Asset<Sprite> drawnByPlayer = DrawnHead()) {
-        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
-        return head;
-    }
+    const Asset<Sprite> drawnByPlayer = DrawnHead();
+    if (drawnByPlayer) face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
     const bool isKnownFace = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return isKnownFace ? head : nullptr;
+    return drawnByPlayer || isKnownFace ? head : nullptr;
 }
 
 Ref<SceneObject> HeroLooks::SpecialHead() const {

@@ -152,8 +152,8 @@ void HeroHealth::LoseComboChallenge() {
 // Returns whether a hit by this attacker changes nothing for the hero.
 bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
     if (isDead || !Object().IsActive()) return true;
-    // The host lets its hero live without health as long as a window asks whether something saves him. A second hit must
-    // not answer that.
+    // The host lets its hero live without health as long as a window asks whether something saves him. A second hit
+    // must not answer that.
     const bool isEndOpen = isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0;
     if (isEndOpen) return true;
     return IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker);
@@ -170,7 +170,7 @@ void HeroHealth::NoteHitInBossRoom() {
 // A hit that costs armour, the combo, challenges and health, in this order.
 void HeroHealth::TakeHit(const Hit& hit) {
     if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
-    BeginProtectionBySkill();
+    skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel; // from other hits
     const int damageDealt = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
     const int healthLost = ReduceDamage(damageDealt, hit.isChaosDamage); // what armour and items let through
     TellPlayerOfHit(hit, healthLost);
@@ -179,11 +179,6 @@ void HeroHealth::TakeHit(const Hit& hit) {
     EndCombo();
     ChallengeLife::BreakByHit(Hero()); // which may cost his life
     if (!isDead) SufferHit(hit, damageDealt, healthLost);
-}
-
-// A skill keeps the hero safe from other hits for a moment.
-void HeroHealth::BeginProtectionBySkill() {
-    skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 }
 
 // Lets the player feel, hear and read that his hero was hit.

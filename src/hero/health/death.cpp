@@ -156,8 +156,7 @@ bool HeroHealth::OfferResurrection() {
 // Lets luck decide whether an item of the hero brings him back at once. Without such an item his chance is 0.
 bool HeroHealth::TryToReviveByItem() {
     const float chance = (*inventory)[Modifier::ResurrectionChanceWithItems];
-    const int percentOfHealth =
-        TorvexMultiplayer::IsHost() ? RollRevival(Hero(), chance) : RevivalRolledByHost(Hero());
+    const int percentOfHealth = TorvexMultiplayer::IsHost() ? RollRevival(Hero(), chance) : RevivalRolledByHost(Hero());
     if (percentOfHealth == 0) return false;
     ReviveByItem(percentOfHealth);
     return true;
@@ -167,10 +166,8 @@ bool HeroHealth::TryToReviveByItem() {
 void HeroHealth::ReviveByItem(int percentOfHealth) {
     playerData.Health = std::max(1, playerData.MaxHealth * percentOfHealth / 100);
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem(); // a short scene
-    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
-    if (crosshair) crosshair->Object().SetActive(true);
-    ShowHealthBar();
+    ShowRevival();
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());
 }
 
@@ -216,14 +213,18 @@ void HeroHealth::ShowDeath() {
 // Gives a hero who comes back, or was saved in the last moment, so many points of health, or all with `fullHp`. For a
 // moment nothing hurts him. The caller lets him move again.
 void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool /*withBlessings*/) {
-    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers(); // first, because items change what full health is
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
-    if (crosshair) crosshair->Object().SetActive(true);
     StartLastingRoutine(TemporaryInvulnerability());
-    ShowHealthBar();
+    ShowRevival();
     const bool isInRun = bool(Hud());
     if (isInRun && isLocalPlayer) PlayerStateMessage::Send(Hero());
+}
+
+void HeroHealth::ShowRevival() {
+    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
+    if (crosshair) crosshair->Object().SetActive(true); // HideMovesAndCrosshair has hidden it
+    ShowHealthBar();
 }
 
 Routine HeroHealth::TemporaryInvulnerability() {

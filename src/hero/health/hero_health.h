@@ -83,7 +83,6 @@ private:
     void LoseSecretRoom();
     void LoseComboChallenge();
     void TakeHit(const Hit& hit);
-    void BeginProtectionBySkill();
     void TellPlayerOfHit(const Hit& hit, int healthLost);
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     void DecideOnDeath(const Hit& hit);
@@ -108,6 +107,7 @@ private:
     void Die(const DamageInfo& info);
     void HideMovesAndCrosshair();
     void ShowDeath();
+    void ShowRevival();
     bool OfferResurrection();
     bool TryToReviveByItem();
     void ReviveByItem(int percentOfHealth);
