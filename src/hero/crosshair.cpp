@@ -346,7 +346,7 @@ std::optional<Crosshair::Candidate> Crosshair::FindTarget(Vec2 pointed) {
     if (!firePoint) return {};
     const Level& room = *World::FindInstance()->currentLevel;
     Search search = BeginSearch(room, pointed);
-    if (PointsAtSomebodyNear(search)) return {};
+    if (PointsAtSomebodyNear(search)) return {}; // who is hit without help
     ConsiderEnemies(search, room);
     return search.best;
 }
@@ -456,7 +456,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget() const {
     target.enemy = previouslyTargetedEnemy;
     target.isLock = true;
     target.isDeadLock = true;
-    target.cantBeHit = true; // any more
+    target.cantBeHit = true; // because he is dead
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
@@ -537,7 +537,7 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 
 // Notes whom the aim goes to, for the frames that follow.
 void Crosshair::NoteTarget(const Candidate& target) {
-    if (!target.cantBeHit) LockOnTo(target); // one who is dead, or behind a wall, was locked before, and not for long
+    if (!target.cantBeHit) LockOnTo(target); // else he was locked before, and isn't for much longer
     if (!target.isDeadLock) NoteWhereShotMeets(target);
 }
 
@@ -562,14 +562,14 @@ void Crosshair::LockOnTo(const Candidate& target) {
 void Crosshair::DecideToFire() {
     const bool hasPlayerAimed = IsStickHeld() && HasAimSettled();
     const bool isToldToFire = hasPlayerAimed || FiresByThumb();
-    if (isToldToFire) MakeFiringOnEasier();
+    if (isToldToFire) AllowFiringOn();
     autoFireFire = isToldToFire || MayKeepFiring();
     autoFireCooldown -= Time::UnscaledDelta(); // in which a worse aim is good enough
 }
 
 // Called whenever the player lets the gun fire. For some time it then fires on at the locked enemy even when nobody
 // aims, and for a moment a worse aim is good enough.
-void Crosshair::MakeFiringOnEasier() {
+void Crosshair::AllowFiringOn() {
     previouslyFiredUponEnemy = previouslyTargetedEnemy;
     touchscreenKeepFiringTime = kKeepFiringTime;
     autoFireCooldown = kFireAgainTime;
@@ -632,14 +632,14 @@ void Crosshair::LevelAimWithRun() {
         lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
-// Finds where shots leave the gun in hand; of two guns, the first. The first such place among the hero's parts may be
-// that of a hidden gun, or of the second one. Then the gun itself is asked.
+// Finds where shots leave the gun in hand; of a pair, the first gun. When the hero holds one gun, that is the first
+// such place among his parts, unless it is hidden. Else the gun itself is asked.
 void Crosshair::FindFirePoint() {
-    const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
-    const bool isOfHiddenGun = !firstFound || !firstFound->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     const size_t gunsInHand = weapons ? weapons->firearms.size() : 0;
-    const bool mustAskGun = gunsInHand >= 2 || (gunsInHand == 1 && isOfHiddenGun);
+    const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
+    const bool isOfGunInHand = gunsInHand == 1 && firstFound && firstFound->IsActive();
+    const bool mustAskGun = gunsInHand > 0 && !isOfGunInHand;
     firePoint = mustAskGun ? weapons->firearms[0]->firePoint : firstFound;
 }
 

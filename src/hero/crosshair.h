@@ -95,7 +95,7 @@ private:
     void DecideToFire();
     bool FiresByThumb() const;
     bool HasAimSettled() const;
-    void MakeFiringOnEasier();
+    void AllowFiringOn();
     bool MayKeepFiring() const;
     void TurnAim();
     bool MustJumpToWantedAim(Vec2 turned) const;

@@ -235,7 +235,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     ShowHealthBar();
 }
 
-// Nothing is seen or heard any more of his death in the last run, nor of his combo.
+// Nothing is seen or heard any more of his death, nor of his combo.
 void PlatformerCharacter2D::HideOldEffects() {
     StopIfThere(fxPlayerDead);
     DisableComboAura();
@@ -287,13 +287,9 @@ void PlatformerCharacter2D::ResetCondition() {
     StopMoving();
     const bool isHeldByWindow = Time::Scale() == 0; // which pauses the game
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
-    CalculateMissingModifiers();
-}
-
-// What the hero's items do is unknown until his inventory has started, which may be later than this.
-void PlatformerCharacter2D::CalculateMissingModifiers() {
-    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+    if (thisCollider) thisCollider->SetEnabled(true);                       // a dead hero has none
+    const bool hasNewInventory = inventory && inventory->modifiers.empty(); // which may start later than this
+    if (hasNewInventory) inventory->RecalculateModifiers();
 }
 
 void PlatformerCharacter2D::ForgetLastRun() {

@@ -85,7 +85,6 @@ private:
     void ResetHealth();
     void HideOldEffects();
     void ResetCondition();
-    void CalculateMissingModifiers();
     void ForgetLastRun();
     void ResetWeapons();
     bool GetsWeaponsBack() const;

@@ -133,8 +133,8 @@ void ArmRotation::Point(Vec2 aim) {
 void ArmRotation::SetAngle(Vec2 aim) {
     const float lean = AngleOnFigure(upperBody->WorldRotation().Signed());
     animatedRotation->targetAngle = Rotation(AngleOnFigure(aim.Angle()) - lean);
-    const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0;
-    animatedRotation->forceAnimatorUpdate = isOrWasLeaning; // then ShowPose doesn't wait for the animator
+    const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0; // which takes the arm along
+    animatedRotation->forceAnimatorUpdate = isOrWasLeaning;                  // so ShowPose turns it back at once
     previousUpperBodyRotation = lean;
 }
 

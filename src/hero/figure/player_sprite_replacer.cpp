@@ -23,7 +23,7 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
 }
 
 // Shows the hero with fine pictures, or with the usual ones again. While the fine ones are being loaded, he has the
-// usual ones, and this is tried again in the next frame; also if the caller asks for that.
+// usual ones, and this is tried again in the next frame. A caller who still changes his pictures asks for that, too.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     if (highResolution) TakeFinePictures();
     const bool isLoading = highResolution && fine_.Progress() != 1;

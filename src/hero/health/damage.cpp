@@ -247,9 +247,9 @@ void HeroHealth::ShowHealthBar() {
 void HeroHealth::ShakeScreen(float strength) {
     const bool areTwoInPlay = SessionData::FindInstance()->alivePlayers.size() > 1;
     if (areTwoInPlay || IsForTrailers()) return;
-    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera) // Shake needs it
+    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
-    Shake(strength * kShake, CameraShake::kUsualTime);
+    Shake(strength * kShake, CameraShake::kUsualTime); // does nothing for a friend's hero
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 

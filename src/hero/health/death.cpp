@@ -121,8 +121,8 @@ void HeroHealth::TellClientOfDeath() {
 void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMovesAndCrosshair(); // whatever saves him shows the crosshair again
     // Only the first of these that he has is used. If it opens a window, that decides the outcome later.
-    const bool hasHelp = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
-    if (hasHelp)
+    const bool maySurvive = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
+    if (maySurvive)
         BackFromDeadAchievement().canReceive = false; // that is for who recovers without help
     else
         PlatformerCharacterKillPlayer(info);
