@@ -30,9 +30,8 @@ inline Vec2 ChooseByDistance(float distance, Change change, Vec2 near, Vec2 far)
     return Lerp(near, far, (distance - change.begins) / (change.ends - change.begins));
 }
 
-// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
-Vec2 Turn(Vec2 from, Vec2 to, float radians, float length);
-inline float AngleBetween(Vec2 a, Vec2 b) { // degrees
+Vec2 Turn(Vec2 from, Vec2 to, float radians, float length); // by at most so much
+inline float AngleBetween(Vec2 a, Vec2 b) {                 // degrees
     return std::abs(Rotation(a.Angle() - b.Angle()).Signed());
 }
 }

@@ -133,9 +133,9 @@ void Platformer2DUserControl::ControlHero() {
 void Platformer2DUserControl::FollowButtons() {
     ReadCrouch();
     ReadJump();
-    ReadStomp();
-    ReadUse();
-    ReadPowers();
+    StompIfAsked();
+    NoteUse();
+    UsePowers();
 }
 
 // Ends those presses of a friend that count only once: whoever waits for one has seen it now. The others tell what he
@@ -303,7 +303,7 @@ void Platformer2DUserControl::CutRiseShort() {
 }
 
 // To begin a crouch in the air is to stomp.
-void Platformer2DUserControl::ReadStomp() {
+void Platformer2DUserControl::StompIfAsked() {
     isStompInput = crouch;
     const bool isNewPress = isStompInput && !wasStompInput;
     if (isNewPress && CanStomp()) Stomp();
@@ -336,14 +336,14 @@ bool Platformer2DUserControl::HoldsUse() const {
 }
 
 // Notes the use of things for the friend's device, until it has been sent.
-void Platformer2DUserControl::ReadUse() {
+void Platformer2DUserControl::NoteUse() {
     if (!character->isLocalPlayer) return;
     if (PressesUse()) playerInput.use = true;
     if (HoldsUse()) playerInput.useHold = true;
 }
 
 // The chosen power and the grenades have a button each. The friend's device is told which of them was used.
-void Platformer2DUserControl::ReadPowers() {
+void Platformer2DUserControl::UsePowers() {
     if (!character->isLocalPlayer) {
         RepeatFriendsPowers();
         return;

@@ -90,11 +90,11 @@ private:
     bool DropsByJumpButton() const;
     void CutRiseShort();
     void TakeBackJump(bool wasHeld);
-    void ReadStomp();
+    void StompIfAsked();
     bool CanStomp() const;
     void Stomp();
-    void ReadUse();
-    void ReadPowers();
+    void NoteUse();
+    void UsePowers();
     void RepeatFriendsPowers();
     Ref<SuperPower> PowerAt(size_t slot) const;
     bool UseByButton(const Ref<SuperPower>& power, const char* button);

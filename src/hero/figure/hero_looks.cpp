@@ -144,7 +144,8 @@ HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<S
     return changed;
 }
 
-// Items know the parts of the weapon on the back by the names of those in the hand.
+// The weapon on the back changes with the one in the hand. Items know its parts by the names of those, which a figure
+// lists in the same order.
 HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
     HeroLooks::SpritesToSwapByType changed{Type::Melee, {}};
     for (size_t i = 0; i < figure.weaponOnBack.size(); ++i)
@@ -236,20 +237,14 @@ void HeroLooks::PutOnLayers() {
     if (light2D) light2D->Object().layer = kLightLayer;
 }
 
-// Gives the head that the hero wears its size.
+// Gives the head that the hero wears its size. Only one that a player drew has a size of its own, and `headScale` keeps
+// that while another head is tried on. A friend's device tells the size of his.
 void HeroLooks::ScaleHead() {
     if (!headAnimator) return;
+    const float ownSize = WearsDrawnHead() ? headScale : 1;
+    const float size = GameData::Choice::IsOwn(playerIndex) ? ownSize : remoteLook.headScale;
     const Ref<SceneObject> head = headAnimator->Object().Parent();
-    const float size = ScaleOfHead();
     head->SetLocalScale({size, size, 0});
-}
-
-// Returns how large the hero's head is beside the usual one. Only one that a player drew has a size of its own, and
-// `headScale` keeps that while another head is tried on.
-float HeroLooks::ScaleOfHead() const {
-    const bool isFriends = !GameData::Choice::IsOwn(playerIndex);
-    if (isFriends) return remoteLook.headScale; // as his device says
-    return WearsDrawnHead() ? headScale : 1;
 }
 
 // Shows the head of that number, with its own blood and animations. Number 0 is the usual head, whose face has several
@@ -428,7 +423,7 @@ void HeroLooks::NoteLookWithoutItems() {
 
 // Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
-    GetDefaultPlayerItems(); // notes that look, if it isn't known yet
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     ShowWhatItemsHid();
     if (customBody)
         SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // puts the special body on anew
@@ -467,8 +462,8 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
 // Gives the hero's usual body the colours by which two heroes can be told apart, or its own ones while he is alone.
 // They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
-    if (customBody) return;  // it keeps colours of its own
-    GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
+    if (customBody) return; // it keeps colours of its own
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     const size_t colors = ChooseBodyColors();
     if (colors < defaultBodyLookList.size()) MakeUsualBody(*defaultBodyLookList[colors]);
 }

@@ -113,7 +113,6 @@ private:
     void FindPartsOfFigure(const SceneObject& figure);
     void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
-    float ScaleOfHead() const;
     void FindSparksOfShield();
     void PutOnLayers();
     void PutOnHead(int choice);

@@ -68,7 +68,7 @@ void HeroHealth::UpdateAuraLight() {
         if (glow) glow->startColor.a = kGlowAShield * shields;
 }
 
-// Hides and silences the aura, whatever shields the hero has.
+// Hides and silences the aura. If the hero still has shields, ShowComboShields brings it back.
 void HeroHealth::DisableComboAura() {
     if (soundAura) soundAura->Stop();
     SetShown(comboAuraStart, false);
