@@ -154,8 +154,7 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
             ::ToJson(*comboSystem)};
 }
 
-// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign
-// itself.
+// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign.
 std::string PlatformerCharacter2D::ToJson() {
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {

@@ -117,7 +117,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
-    SwapWeaponsIfAsked();                       // also in a window that compares guns
+    SwapWeaponsIfAsked();                       // also without control: a window that compares guns has a use for it
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (character->isInControl) ControlHero();
 }

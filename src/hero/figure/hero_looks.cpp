@@ -118,7 +118,7 @@ bool IsSpecialBody(int choice) {
 Ref<SceneObject> BodyTemplate(int choice, bool isFemale) {
     const Ref<PrefabReference> templates = PrefabReference::GetInstance();
     if (!templates) return nullptr;
-    if (IsSpecialBody(choice)) return (*templates).*kBodies[size_t(choice)];
+    if (IsSpecialBody(choice)) return templates.Get()->*kBodies[size_t(choice)];
     return isFemale ? templates->femalePlayerGraphics : templates->malePlayerGraphics;
 }
 
