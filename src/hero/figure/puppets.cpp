@@ -80,6 +80,14 @@ void StraightenHead(const SceneObject& puppet, const HeroLooks& hero) {
         if (const Ref<SceneObject> eye = head->FindChild(name)) HeroLooks::ResetGivenTranform(eye);
 }
 
+// Bends the head a little. It hangs on the upper body, which gets a fixed place for that.
+void BendHead(const Ref<SceneObject>& upperBody, SceneObject& head) {
+    HeroLooks::ResetGivenTranform(upperBody);
+    upperBody->SetLocalPosition({0, -0.14f, 0});
+    head.SetLocalPosition({-0.15f, 0.05f, 0});
+    head.SetLocalRotation(Rotation(-19));
+}
+
 // Lets a puppet hold its gun a little below the horizontal.
 void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
@@ -155,15 +163,12 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
 
 // Hides all of a puppet except its head, which is held a little bent and looks left.
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
-    const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
+    const Ref<SceneObject> head = puppet->FindChild("Head");
     ShowOnlyHead(*puppet, *head);
     puppet->GetComponent<Animator>()->SetEnabled(false); // which would pose it again
     puppet->SetLocalScale({-1, 1, 1});                   // figures are drawn looking right
-    ResetGivenTranform(upperBody);                       // on which the head hangs
-    upperBody->SetLocalPosition({0, -0.14f, 0});
     head->SetLocalScale(SizeOfHead(*this));
-    head->SetLocalPosition({-0.15f, 0.05f, 0});
-    head->SetLocalRotation(Rotation(-19));
+    BendHead(puppet->FindChild("UpperBody"), *head);
 }
 
 // Gives it back its usual size, upright.
