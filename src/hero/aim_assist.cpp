@@ -7,8 +7,8 @@ constexpr float kUnhittable = 50;                          // so many times wors
 constexpr float kAfterRestingPlace = 100'000;              // more than any other score
 constexpr float kAngleForAll = 2000, kAngleForLock = 1500; // degrees, beside which the real angle hardly matters
 
-// With full help it hardly counts where the player points, but who is nearest, and whom he was aiming at. So the same
-// large angle is added for all others, and a smaller one for that enemy.
+// Score multiplies the distance by this. With full help it hardly counts where the player points, but who is nearest,
+// and whom he was aiming at. So the same large angle is added for all others, and a smaller one for that enemy.
 float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
     if (mode != aim_assist::Mode::Full) return shot.angle;
     const bool wasAimedAt = shot.isLock || shot.isDeadLock;
@@ -16,8 +16,8 @@ float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
 }
 }
 
-// Returns how far off the stick's direction a target may be, in degrees to each side. When nobody holds the stick, a
-// freshly locked target is found all around, and with full help any target.
+// Returns how far off the stick's direction a target may be, in degrees to each side. When nobody holds the stick, it
+// may be anywhere: always with full help, and else for as long as the lock on the last target is fresh.
 float aim_assist::Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh) {
     if (isStickIdle && (isLockFresh || mode == Mode::Full)) return kAllAround;
     float degrees = 35; // with high or full help

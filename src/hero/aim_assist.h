@@ -10,10 +10,8 @@ constexpr float kDeadZone = 0.3f;     // of the aiming stick
 constexpr float kLockTime = 1.2f;     // seconds for which an enemy stays locked on
 constexpr float kDeadLockTime = 0.4f; // seconds for which the aim stays where the target died
 
-// Returns the search cone, in degrees to each side of the stick's direction. A thumb that has left the stick finds a
-// freshly locked target in any direction.
-float Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh);
-bool IsInReach(float distance, bool hasBoss); // from the hero's middle
+float Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh); // degrees to each side of the stick's
+bool IsInReach(float distance, bool hasBoss);                            // from the hero's middle
 
 struct Shot {
     float distance = 0, angle = 0; // units, and degrees off the stick's direction
@@ -32,9 +30,8 @@ inline Vec2 ChooseByDistance(float distance, Change change, Vec2 near, Vec2 far)
     return Lerp(near, far, (distance - change.begins) / (change.ends - change.begins));
 }
 
-// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
-Vec2 Turn(Vec2 from, Vec2 to, float radians, float length);
-inline float AngleBetween(Vec2 a, Vec2 b) { // degrees
+Vec2 Turn(Vec2 from, Vec2 to, float radians, float length); // by at most so much
+inline float AngleBetween(Vec2 a, Vec2 b) {                 // degrees
     return std::abs(Rotation(a.Angle() - b.Angle()).Signed());
 }
 }

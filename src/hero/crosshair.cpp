@@ -31,8 +31,6 @@
 #include "presentation/devices/android_input.h"
 #include "world/world.h"
 
-#include <optional>
-
 using aim_assist::Mode;
 
 namespace {
@@ -153,16 +151,22 @@ void Crosshair::Update() {
         UpdateInPlay();
 }
 
+// Called in each frame in which the hero is under control.
 void Crosshair::UpdateInPlay() {
-    ApplyDeveloperModes(); // before the rest, because they may choose a pad and its help
+    ApplyDeveloperModes(); // first, because they may choose a pad and its help
     ShowPartsForDevice();
     const bool isGunGone = !firePoint || !firePoint->IsActive(); // he has another one in hand
     if (isGunGone) FindFirePoint();
-    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
-    // A friend aims on his own device, so what a stick here says of his hero doesn't count.
-    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
+    UpdateAim();
     FollowAim();
     ShowComboShields();
+}
+
+// Brings the aim of a stick (`lastPadInput`) up to date, also while the player uses his mouse: he may take up his pad
+// at any time. A friend aims on his own device, and what that says counts instead.
+void Crosshair::UpdateAim() {
+    AimAndFireByStick();
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
 }
 
 // Puts the crosshair under the mouse, or where the stick has turned the aim (`lastPadInput`).
@@ -174,8 +178,8 @@ void Crosshair::FollowAim() {
         UpdatePosition(lastPadInput);
 }
 
-// Recording a trailer and an automatic run replace options of the player. Trailers show no hit numbers. In an automatic
-// run nobody aims, so the hero does it like a pad with full help.
+// For developers only: replaces options while they record a trailer, which shows no hit numbers, or let the game play
+// by itself (`automateLoading`). Then nobody aims, so the hero does it like a pad with full help.
 void Crosshair::ApplyDeveloperModes() {
     GameOptions& options = *GameOptions::FindInstance();
     if (IsForTrailers()) options.toogleHitNumber = false;
@@ -210,7 +214,7 @@ void Crosshair::ShowCoopGlow() {
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
     SetShown(ammoDisplay_, IsForMouse());
-    if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false); // UpdateAmmoBar shows it
+    if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false); // else UpdateAmmoBar decides
     if (light_) light_->color.a = LightAlpha();
 }
 
@@ -239,9 +243,9 @@ void Crosshair::AimAndFireByStick() {
     if (player->usesPad && !IsStickHeld()) MirrorAimWithHero();
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
     if (isAssisted)
-        FireAndTurnToward(AimWithHelp());
+        AimWithHelp();
     else if (IsStickHeld())
-        FireAndTurnToward(rawAimInput);
+        FollowWantedAim(rawAimInput);
     else
         RestAim();
 }
@@ -251,11 +255,10 @@ bool Crosshair::IsStickHeld() const {
     return rawAimInput.Length() > aim_assist::kDeadZone;
 }
 
-// Brings the aim nearer to the wanted one (`padInput`). Whether the gun fires is decided first, by the aim that the
-// player sees.
-void Crosshair::FireAndTurnToward(Vec2 wantedAim) {
-    padInput = wantedAim;
-    DecideToFire();
+// Turns the aim toward the wanted one, and lets the gun fire by itself when it is near enough to that.
+void Crosshair::FollowWantedAim(Vec2 wantedAim) {
+    padInput = wantedAim; // which both steps ask for
+    DecideToFire();       // first, by the aim that the player sees
     TurnAim();
 }
 
@@ -274,28 +277,28 @@ void Crosshair::ReadStick() {
     if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
-// When the hero turns round without aiming, his aim (`lastPadInput`) goes along to the other side, as high as it was.
-// But if it has changed sides since the last frame (`prevLastPadInput`), it was just turned there, and stays.
+// When the hero turns round without aiming, his aim goes along to the other side, as high as it was. An aim that has
+// changed sides in the last frame stays there.
 void Crosshair::MirrorAimWithHero() {
-    const bool isAimBehindHim = player->movementInput * lastPadInput.x < 0;
-    const bool wasOnThisSide = prevLastPadInput.x * lastPadInput.x > 0;
-    if (isAimBehindHim && wasOnThisSide) lastPadInput.x = -lastPadInput.x;
+    Vec2& aim = lastPadInput;
+    const Vec2 aimBefore = prevLastPadInput; // a frame ago
+    const bool isAimBehindHim = player->movementInput * aim.x < 0;
+    const bool wasOnThisSide = aimBefore.x * aim.x > 0;
+    if (isAimBehindHim && wasOnThisSide) aim.x = -aim.x;
 }
 
-// Counts how long ago the aim last went to the locked enemy, and how long ago he was last aimed at alive. For a while
-// he stays the preferred one, and the gun fires on at him by itself as long as `touchscreenKeepFiringTime` is above 0.
+// For some time the aim prefers the enemy whom it went to last, and the gun fires on at him. The thumb that jumps is
+// the one that aims, so until it is back these times begin anew.
 void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
-    previouslyTargetedEnemyTimer += seconds;
-    timePreviousEnemyDead += seconds;
-    if (player->jumpInput && IsLockFresh()) KeepLockWhileJumping();
-    touchscreenKeepFiringTime -= seconds;
-}
-
-// The thumb that jumps is the one that aims. So until it is back, the lock and the time to fire on begin anew.
-void Crosshair::KeepLockWhileJumping() {
-    previouslyTargetedEnemyTimer = 0;
-    touchscreenKeepFiringTime = kKeepFiringTime;
+    previouslyTargetedEnemyTimer += seconds; // since the aim last went to him
+    timePreviousEnemyDead += seconds;        // since it last went to him alive
+    const bool isThumbAway = player->jumpInput && IsLockFresh();
+    if (isThumbAway) {
+        previouslyTargetedEnemyTimer = 0;
+        touchscreenKeepFiringTime = kKeepFiringTime;
+    }
+    touchscreenKeepFiringTime -= seconds; // left to fire on at him
 }
 
 // An enemy who may be aimed at, or the place where the locked one has just died.
@@ -316,10 +319,10 @@ struct Crosshair::Search {
     float cone = 0; // degrees to each side of that
     LayerMask mask = LayerMask{"Enemy"} | kWalls;
     Vec2 center, shoulder, muzzle;        // of the hero and his gun
-    float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots
+    float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots; the second pulls it down
     Vec2 Chest() const { return {center.x, shoulder.y}; }
-    Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
-    Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
+    Vec2 GunToward(Vec2 enemy) const;     // where a shot at him is taken to leave the gun
+    Vec2 BeginOfLineTo(Vec2 enemy) const; // on which he is aimed at
     float SecondsOfFlight(Vec2 enemy) const;
     void FindAimAt(Candidate& target) const;
     void CompareWithStick(Candidate& target) const;
@@ -330,22 +333,27 @@ struct Crosshair::Search {
     float bestScore = std::numeric_limits<float>::max();
 };
 
-// Returns the aim at the enemy whom the player most likely means, and locks it on him, or else where the player points.
-Vec2 Crosshair::AimWithHelp() {
-    const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
-    const Vec2 pointed = saysNothing ? WayAhead() : rawAimInput;
-    if (!firePoint) return pointed;
-    const Level& room = *World::FindInstance()->currentLevel;
-    Search search = BeginSearch(room, pointed);
-    if (PointsAtSomebodyNear(search)) return pointed;
-    ConsiderEnemies(search, room);
-    if (!search.best) return pointed;
-    NoteTarget(*search.best); // whom the search prefers from now on
-    return AimAt(*search.best);
+// Lets the aim go to the enemy whom the player most likely means, or else where he points.
+void Crosshair::AimWithHelp() {
+    const Vec2 pointed = PointedDirection();
+    const std::optional<Candidate> target = FindTarget(pointed);
+    if (target) NoteTarget(*target); // first, because the gun fires on at the enemy noted here
+    FollowWantedAim(target ? AimAt(*target) : pointed);
 }
 
-// Returns where the hero runs or looks, which counts when the stick says nothing.
-Vec2 Crosshair::WayAhead() const {
+// Returns the enemy in whose direction the player most likely points, or none.
+std::optional<Crosshair::Candidate> Crosshair::FindTarget(Vec2 pointed) {
+    if (!firePoint) return {};
+    const Level& room = *World::FindInstance()->currentLevel;
+    Search search = BeginSearch(room, pointed);
+    if (PointsAtSomebodyNear(search)) return {}; // who is hit without help
+    ConsiderEnemies(search, room);
+    return search.best;
+}
+
+// Returns where the player points with his stick. When that says nothing at all, it is where the hero runs or looks.
+Vec2 Crosshair::PointedDirection() const {
+    if (rawAimInput != Vec2()) return rawAimInput;
     const float runs = player->movementInput; // -1, 0 or 1
     const float looks = player->facingRight ? 1.f : -1.f;
     return {runs != 0 ? runs : looks, 0};
@@ -379,7 +387,7 @@ void Crosshair::Search::MeasureShots(const Firearm& gun) {
     const bool hasGivenSpeed = gun.predictionSpeedOverride != 0;
     shotSpeed = hasGivenSpeed ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
     const Ref<Body> projectile = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
-    if (projectile) shotGravity = -Physics::kGravity * projectile->gravityScale;
+    if (projectile) shotGravity = Physics::kGravity * projectile->gravityScale;
 }
 
 // Whoever is too near to be a target is hit without help, and help for another one would lead the shot past him.
@@ -404,19 +412,18 @@ void Crosshair::ConsiderEnemies(Search& search, const Level& room) {
 void Crosshair::Consider(Search& search, Candidate target) {
     if (!IsMeant(search, target)) return;
     search.FindAimAt(target);
-    search.CompareWithStick(target); // once more, because the gun may have to point far ahead of him
-    if (!target.isPointedAt && !target.isFollowed) return;
-
-    const Outcome outcome = TryShot(search, target);
-    if (outcome == Outcome::Blocked) {
-        target.cantBeHit = true;
-        StopFiringAt(target.enemy); // or the gun would go on firing at his cover by itself
-    }
+    search.CompareWithStick(target); // the aim may be far ahead of him, where the player doesn't point
+    const bool isAimMeant = target.isPointedAt || target.isFollowed;
+    if (!isAimMeant) return;
+    const Outcome outcome = OutcomeOfShot(search, target);
+    if (outcome == Outcome::Blocked) NoteCover(target);
     if (MayBeAimedAt(target, outcome)) search.Offer(target);
 }
 
-void Crosshair::StopFiringAt(const Ref<DamageableObjectEnemy>& enemy) {
-    if (previouslyFiredUponEnemy == enemy) previouslyFiredUponEnemy = nullptr;
+// Something is in the way to the target. So the gun stops firing at it by itself, or it would go on hitting that.
+void Crosshair::NoteCover(Candidate& target) {
+    target.cantBeHit = true;
+    if (previouslyFiredUponEnemy == target.enemy) previouslyFiredUponEnemy = nullptr;
 }
 
 // Keeps the target if it is better than the best one so far.
@@ -449,7 +456,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget() const {
     target.enemy = previouslyTargetedEnemy;
     target.isLock = true;
     target.isDeadLock = true;
-    target.cantBeHit = true; // so NoteTarget doesn't lock on to him anew
+    target.cantBeHit = true; // because he is dead
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
@@ -474,7 +481,7 @@ Vec2 Crosshair::Search::GunToward(Vec2 enemy) const {
 }
 
 // The nearest enemies are aimed at from the hero's middle, at the height of his shoulder.
-Vec2 Crosshair::Search::LineToward(Vec2 enemy) const {
+Vec2 Crosshair::Search::BeginOfLineTo(Vec2 enemy) const {
     return aim_assist::ChooseByDistance((enemy - center).Length(), kMiddleToGun, Chest(), GunToward(enemy));
 }
 
@@ -486,15 +493,16 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
 
 // Works out how the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
 void Crosshair::Search::FindAimAt(Candidate& target) const {
-    target.shotBegins = LineToward(target.middle);
+    target.shotBegins = BeginOfLineTo(target.middle);
     const Vec2 wayToTarget = target.middle - target.shotBegins;
     target.distance = wayToTarget.Length();
 
     const float seconds = SecondsOfFlight(target.middle);
     const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
-    const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds}; // downward, so below 0
+    const float fallOfShot = 0.5f * shotGravity * seconds * seconds;
     target.meetingPlace = target.middle + moveOfTarget;
-    target.aim = wayToTarget + moveOfTarget - fallOfShot;
+    target.aim = wayToTarget + moveOfTarget;
+    target.aim.y += fallOfShot;
 }
 
 // Notes how far the aim at the target is from where the player points.
@@ -504,7 +512,7 @@ void Crosshair::Search::CompareWithStick(Candidate& target) const {
 }
 
 // Returns what a shot straight at the target would do now. An enemy in front of it is as good as the target.
-Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
+Crosshair::Outcome Crosshair::OutcomeOfShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.shotBegins;
     const RayHit firstInTheWay = Physics::Ray(target.shotBegins, way, way.Length(), search.mask);
     if (!CanShootHitObject(firstInTheWay, search.hasBoss)) return Outcome::Blocked;
@@ -529,7 +537,7 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 
 // Notes whom the aim goes to, for the frames that follow.
 void Crosshair::NoteTarget(const Candidate& target) {
-    if (!target.cantBeHit) LockOnTo(target); // one behind a wall is locked already, and not for much longer
+    if (!target.cantBeHit) LockOnTo(target); // else he was locked before, and isn't for much longer
     if (!target.isDeadLock) NoteWhereShotMeets(target);
 }
 
@@ -554,17 +562,17 @@ void Crosshair::LockOnTo(const Candidate& target) {
 void Crosshair::DecideToFire() {
     const bool hasPlayerAimed = IsStickHeld() && HasAimSettled();
     const bool isToldToFire = hasPlayerAimed || FiresByThumb();
-    if (isToldToFire) NoteShot();
+    if (isToldToFire) AllowFiringOn();
     autoFireFire = isToldToFire || MayKeepFiring();
-    autoFireCooldown -= Time::UnscaledDelta();
+    autoFireCooldown -= Time::UnscaledDelta(); // in which a worse aim is good enough
 }
 
-// The gun fires at the enemy whom the aim is locked on, if there is one. What follows makes it easier to fire on at
-// him.
-void Crosshair::NoteShot() {
+// Called whenever the player lets the gun fire. For some time it then fires on at the locked enemy even when nobody
+// aims, and for a moment a worse aim is good enough.
+void Crosshair::AllowFiringOn() {
     previouslyFiredUponEnemy = previouslyTargetedEnemy;
-    touchscreenKeepFiringTime = kKeepFiringTime; // in which the gun fires on even when nobody aims
-    autoFireCooldown = kFireAgainTime;           // in which a worse aim is good enough
+    touchscreenKeepFiringTime = kKeepFiringTime;
+    autoFireCooldown = kFireAgainTime;
 }
 
 // With full help the gun fires as long as a thumb is on the right stick of the screen, wherever that points.
@@ -624,14 +632,14 @@ void Crosshair::LevelAimWithRun() {
         lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
-// Finds where shots leave the gun in hand; of two guns, the first. The first such place among the hero's parts may be
-// that of a hidden gun, or of the second one. Then the gun itself is asked.
+// Finds where shots leave the gun in hand; of a pair, the first gun. When the hero holds one gun, that is the first
+// such place among his parts, unless it is hidden. Else the gun itself is asked.
 void Crosshair::FindFirePoint() {
-    const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
-    const bool isOfHiddenGun = !firstFound || !firstFound->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     const size_t gunsInHand = weapons ? weapons->firearms.size() : 0;
-    const bool mustAskGun = gunsInHand >= 2 || (gunsInHand == 1 && isOfHiddenGun);
+    const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
+    const bool isOfGunInHand = gunsInHand == 1 && firstFound && firstFound->IsActive();
+    const bool mustAskGun = gunsInHand > 0 && !isOfGunInHand;
     firePoint = mustAskGun ? weapons->firearms[0]->firePoint : firstFound;
 }
 
@@ -647,7 +655,8 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether a shot that meets this object first counts as a hit. In a boss's room all that it meets does.
+// Returns whether the aim may go to an enemy when a shot at him meets this object first. That must be an enemy, too,
+// and no cover. In a boss's room nothing counts as cover.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     if (isBossLevel) return true;

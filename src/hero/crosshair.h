@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
+#include <optional>
+
 class Animator;
 class ArmRotation;
 class DamageableObjectEnemy;
@@ -76,6 +78,7 @@ private:
     // The steps of a frame.
     void ShowCoopGlow();
     void UpdateInPlay();
+    void UpdateAim();
     void FollowAim();
     void ApplyDeveloperModes();
     void ShowPartsForDevice();
@@ -87,13 +90,12 @@ private:
     bool IsStickHeld() const;
     void MirrorAimWithHero();
     void UpdateLockTimes();
-    void KeepLockWhileJumping();
-    Vec2 AimWithHelp();
-    void FireAndTurnToward(Vec2 wantedAim);
+    void AimWithHelp();
+    void FollowWantedAim(Vec2 wantedAim);
     void DecideToFire();
     bool FiresByThumb() const;
     bool HasAimSettled() const;
-    void NoteShot();
+    void AllowFiringOn();
     bool MayKeepFiring() const;
     void TurnAim();
     bool MustJumpToWantedAim(Vec2 turned) const;
@@ -102,18 +104,19 @@ private:
 
     // The steps of AimWithHelp.
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
-    Vec2 WayAhead() const;
+    Vec2 PointedDirection() const;
+    std::optional<Candidate> FindTarget(Vec2 pointed);
     Search BeginSearch(const Level& room, Vec2 wanted);
     Vec2 FindShoulder();
     static bool PointsAtSomebodyNear(const Search& search);
     void ConsiderEnemies(Search& search, const Level& room);
     void Consider(Search& search, Candidate target);
-    void StopFiringAt(const Ref<DamageableObjectEnemy>& enemy);
+    void NoteCover(Candidate& target);
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeLostTarget() const;
     bool IsMeant(const Search& search, const Candidate& target) const;
-    Outcome TryShot(const Search& search, const Candidate& target) const;
+    Outcome OutcomeOfShot(const Search& search, const Candidate& target) const;
     bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;
     Vec2 AimAt(const Candidate& target) const;
     void NoteTarget(const Candidate& target);

@@ -101,11 +101,11 @@ void HeroOnline::FollowRemotePosition() {
 void HeroOnline::JumpToRemotePosition() {
     const Vec2 way = remotePosition - Position();
     timeSinceSameFloor = 0;
-    const bool hasStompedTooFar = isStomping && way.y > 0; // one who is only behind still lands here
+    const bool hasStompedTooFar = isStomping && way.y > 0; // he is higher on the friend's device
     if (hasStompedTooFar) StopStompPlayer(kWithoutShake, kWithoutShockwave);
     SetPosition(remotePosition);
     const bool mayGlide = way.Length() < kJourney;
-    if (mayGlide) MoveFigure(-way);
+    if (mayGlide) MoveFigure(-way); // back to where it was; LetFigureCatchUp leads it to him
     thisRigidbody->velocity = remoteMovementVector;
 }
 

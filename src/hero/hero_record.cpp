@@ -91,10 +91,9 @@ void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
 }
 }
 
-// Notes anew how full the hero's powers are (onSave...), unless his powers have yet to take up what a record says. New
-// powers are started first, because only then are they full.
+// Notes anew how full the hero's powers are (onSave...). New powers are started first, because only then are they full.
 void PlatformerCharacter2D::UpdateNotedCharges() {
-    if (isBeingRestored) return;
+    if (isBeingRestored) return; // what a record says was noted, and new powers take that until the frame is over
     StartNewPowers();
     NoteCharges();
 }
@@ -141,8 +140,9 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
     return living ? living->Position() : Position();
 }
 
-// Returns the texts of his record, in the order in which StoredHero reads them. The charges are those noted last.
+// Returns the texts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
+    UpdateNotedCharges(); // which are among the counters
     StoredCounters counters;
     CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
@@ -154,9 +154,8 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
             ::ToJson(*comboSystem)};
 }
 
-// Returns the hero's part of a stored run: several texts that each end in '*', which none of them holds itself.
+// Returns the hero's part of a stored run: several texts, each with a '*' behind it. None of them holds that sign.
 std::string PlatformerCharacter2D::ToJson() {
-    UpdateNotedCharges(); // which are a part of it
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {
         text += part;
@@ -178,8 +177,8 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Turns this hero into the one of a stored run. His items follow with the next ResetPlayer, and so do new powers. These
-// will be as full as the record says, or with `keepsCharges` as full as his powers are now.
+// Turns this hero into the one of a stored run, whose items follow with the next ResetPlayer. With `keepsCharges` his
+// powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
@@ -187,7 +186,13 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         UpdateNotedCharges();
     else
         CopyCharges(stored.counters, *this);
-    TakeNotedCharges();
-    isBeingRestored = true; // until LateUpdate, so that new powers take the noted charges, too
+    ChargeOldAndNewPowers();
     TakeOverRecord(*this, stored);
+}
+
+// Fills the hero's powers with the charges that were noted. ResetPlayer will give him new ones, which ask when they
+// start whether he is being restored, and then take the same charges.
+void PlatformerCharacter2D::ChargeOldAndNewPowers() {
+    TakeNotedCharges();
+    isBeingRestored = true; // until LateUpdate
 }

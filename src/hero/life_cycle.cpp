@@ -166,19 +166,29 @@ void PlatformerCharacter2D::TakeCrosshair() {
     crosshair->player = *this;
 }
 
-// Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
+// Gives the hero what his player has chosen to fight with, except for the power.
 void PlatformerCharacter2D::TakeChosenGear() {
-    LockBoughtWeapons();                                 // until ResetDefaultWeapon has seen which ones are bought
-    if (power == Powers::None) power = Powers::IceBlast; // the chosen one comes with the run (ResetSuperPower)
-    SetSuperPowers();
+    ForgetBoughtWeapons(); // TakeChosenGun finds out anew which these are
+    TakeFirstPower();
     SetDefaultMeleeWeapon();
-    if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
+    TakeChosenGun();
+    ResetGrenade(); // last, because he may have bought the chosen kind
+}
+
+// Fills the hero's first slot with a power, and the second with grenades. The power that his player has chosen comes
+// only when a run begins (ResetSuperPower).
+void PlatformerCharacter2D::TakeFirstPower() {
+    if (power == Powers::None) power = Powers::IceBlast;
+    SetSuperPowers();
+}
+
+void PlatformerCharacter2D::TakeChosenGun() {
+    if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for it
     ResetDefaultWeapon();
-    ResetGrenade(); // once more, because the chosen kind may have been locked when SetSuperPowers did it
 }
 
 // Leaves only the first gun and the first grenade to choose from, which everybody has.
-void PlatformerCharacter2D::LockBoughtWeapons() {
+void PlatformerCharacter2D::ForgetBoughtWeapons() {
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
 }
@@ -221,9 +231,14 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         GoOnAsStored();
     else
         BeginNewRun();
+    HideOldEffects();
+    ShowHealthBar();
+}
+
+// Nothing is seen or heard any more of his death, nor of his combo.
+void PlatformerCharacter2D::HideOldEffects() {
     StopIfThere(fxPlayerDead);
     DisableComboAura();
-    ShowHealthBar();
 }
 
 void PlatformerCharacter2D::BeginNewRun() {
@@ -268,17 +283,13 @@ void PlatformerCharacter2D::ResetHealth() {
 // Forgets what the last run did to him, and lets him stand there ready to play.
 void PlatformerCharacter2D::ResetCondition() {
     ForgetLastRun();
-    if (comicCloud) Destroy(comicCloud);
+    if (comicCloud) Destroy(comicCloud); // with what he said last
     StopMoving();
     const bool isHeldByWindow = Time::Scale() == 0; // which pauses the game
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
-    CalculateMissingModifiers();
-}
-
-// What the hero's items do is unknown until his inventory has started, which may be later than this.
-void PlatformerCharacter2D::CalculateMissingModifiers() {
-    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+    if (thisCollider) thisCollider->SetEnabled(true);                       // a dead hero has none
+    const bool hasNewInventory = inventory && inventory->modifiers.empty(); // which may start later than this
+    if (hasNewInventory) inventory->RecalculateModifiers();
 }
 
 void PlatformerCharacter2D::ForgetLastRun() {
@@ -291,18 +302,21 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with. After a restart he may get the old ones
-// back: `saveItem` keeps all that he has for then, and `saveInventoryOnly` leaves the weapons out.
+// Exchanges all weapons for the ones that the player has chosen to begin with.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
     weapons.fullAmmo();
-    const bool getsThemBack = saveItem && !saveInventoryOnly;
-    if (getsThemBack) KeepWeapons(); // as copies, with full ammo
+    if (GetsWeaponsBack()) KeepWeapons(); // with full ammo
     GameMaster::DestroyFirearmsInBackpack(*this);
     weapons.isAttackingMelee = false;
-    weapons.ResetGrenade();
-    WearChosenGear(); // in place of the gun in hand, which is destroyed
+    weapons.ResetGrenade(); // only what hangs on his belt
+    WearChosenGear();       // in place of the gun in hand, which is destroyed
+}
+
+// A player who begins again may keep what he has (`saveItem`), or only the items of that (`saveInventoryOnly`).
+bool PlatformerCharacter2D::GetsWeaponsBack() const {
+    return saveItem && !saveInventoryOnly;
 }
 
 // Lets the hero take up the items of a stored run, if it has any, when this frame ends.
@@ -314,12 +328,12 @@ void PlatformerCharacter2D::TakeStoredItemsLater() {
     GameMaster::gm->StartRoutine(Inventory::GetParsedInventoryNextFrame(stored, *this));
 }
 
-// Called when the hero gets the other figure, which has parts and pictures of its own. He holds the gun that he begins
-// with, and how he looks without items (`playerDefaultsItems`) is noted anew.
+// Called when the hero gets the other figure, which has parts and pictures of its own. He then holds the gun with which
+// he begins a run.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear(); // or GetDefaultPlayerItems would keep the pictures of the old figure
+    playerDefaultsItems.clear(); // the pictures of the old figure, as it looks without items
     ResetDefaultWeapon();
-    Initialize();
-    GetDefaultPlayerItems();
+    Initialize();            // shows the other figure
+    GetDefaultPlayerItems(); // notes its pictures in place of those
 }
 COMPONENT(PlatformerCharacter2D)

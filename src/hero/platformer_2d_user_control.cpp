@@ -117,7 +117,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
-    SwapWeaponsIfAsked();                       // also in a window that compares guns
+    SwapWeaponsIfAsked();                       // also without control: a window that compares guns has a use for it
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (character->isInControl) ControlHero();
 }
@@ -133,9 +133,9 @@ void Platformer2DUserControl::ControlHero() {
 void Platformer2DUserControl::FollowButtons() {
     ReadCrouch();
     ReadJump();
-    ReadStomp();
-    ReadUse();
-    ReadPowers();
+    StompIfAsked();
+    NoteUse();
+    UsePowers();
 }
 
 // Ends those presses of a friend that count only once: whoever waits for one has seen it now. The others tell what he
@@ -173,7 +173,7 @@ void Platformer2DUserControl::UseOtherSlot() {
     const Ref<UIRoot> screens = UIRoot::Get();
     const bool areGunsCompared = screens && screens->itemCompare && screens->itemCompare->IsActive();
     if (areGunsCompared)
-        ChooseSlotToReplace(*screens);
+        ChooseSlotInWindow(*screens);
     else
         SwapGuns();
 }
@@ -190,26 +190,26 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
-// While the window compares a new gun with the hero's own, his button chooses where the new one goes: into the empty
-// second slot, or else in the place of the other gun.
-void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
+// While the window compares a new gun with the hero's own, his button chooses where the new one goes.
+void Platformer2DUserControl::ChooseSlotInWindow(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
     const bool onlyLooksOn = character->isLocalPlayer && panel->platformerCharacter2D != character;
     if (onlyLooksOn) return;
     const bool hasEmptySlot = panel->empty && panel->empty->IsActive(); // which the window shows
-    if (hasEmptySlot)
-        character->playerWeaponController->chosenSlot = kSecondSlot;
-    else
-        ChooseOtherGunToReplace();
+    ChooseSlotOfNewGun(hasEmptySlot);
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
-// Lets the new gun take the place of the other one of the hero's two, once the window closes. A friend sees the same
-// window, so his device is told.
-void Platformer2DUserControl::ChooseOtherGunToReplace() {
-    int& slotToReplace = character->playerWeaponController->chosenSlot; // until then; else that of the gun in hand
-    slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
-    if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
+// The new gun goes into the empty second slot, or else in the place of the other one of the hero's two. Until the
+// window closes, `chosenSlot` says where; at all other times it is the slot of the gun in hand.
+void Platformer2DUserControl::ChooseSlotOfNewGun(bool hasEmptySlot) {
+    int& slotOfNewGun = character->playerWeaponController->chosenSlot;
+    if (hasEmptySlot) {
+        slotOfNewGun = kSecondSlot;
+        return;
+    }
+    slotOfNewGun = slotOfNewGun == kFirstSlot ? kSecondSlot : kFirstSlot;
+    if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotOfNewGun); // a friend sees the same window
 }
 
 bool Platformer2DUserControl::IsJumpHeld() const {
@@ -221,25 +221,25 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 
 // Finds out whether the hero shall jump, drop through the floor, or rise no further.
 void Platformer2DUserControl::ReadJump() {
-    const bool isHeld = IsJumpHeld();
-    TellOfHeldJump(isHeld);
+    const bool isHeld = IsJumpHeld(), wasHeld = wasJumpInput; // in the last frame
+    NoteHeldJump(isHeld);
     AgeQueuedJump(isHeld);
-    JumpOrDrop(IsJumpPressed(isHeld));
-    if (uiBlockJump) TakeBackJump(); // a window was closed by that press
+    NoteTimeOnOneWayFloor();
+    ChooseJumpOrDrop(IsJumpPressed(isHeld, wasHeld));
+    if (uiBlockJump) TakeBackJump(wasHeld); // a window was closed by that press
     if (!isHeld) CutRiseShort();
-    wasJumpInput = isHeld; // last, because the steps above ask for the last frame
+    wasJumpInput = isHeld;
 }
 
 // The hero (by `jetpack`) and the friend's device learn whether the button is held, whatever comes of it.
-void Platformer2DUserControl::TellOfHeldJump(bool isHeld) {
+void Platformer2DUserControl::NoteHeldJump(bool isHeld) {
     jetpack = isHeld;
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
 }
 
-// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him, and
-// then takes the order to jump back.
-void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
-    NoteTimeOnOneWayFloor(); // DropsByCrouch needs it
+// Decides whether the hero shall drop through the one-way floor below him (`fall`), or jump (`jump`). He does it when
+// MoveHero is called.
+void Platformer2DUserControl::ChooseJumpOrDrop(bool isJumpPressed) {
     fall = DropsByCrouch();
     if (fall) {
         jump = false;
@@ -250,8 +250,8 @@ void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
 }
 
 // A friend's device only tells that the button is held, so there the first frame of that is the press.
-bool Platformer2DUserControl::IsJumpPressed(bool isHeld) const {
-    const bool isNewlyHeld = isHeld && !wasJumpInput;
+bool Platformer2DUserControl::IsJumpPressed(bool isHeld, bool wasHeld) const {
+    const bool isNewlyHeld = isHeld && !wasHeld;
     return isNewlyHeld || (character->isLocalPlayer && character->controller->WasPressed("Jump"));
 }
 
@@ -278,20 +278,20 @@ bool Platformer2DUserControl::DropsByCrouch() const {
     return beginsToCrouch || hasWaited;
 }
 
-// Returns whether a press of the button for a jump lets the hero drop: he must crouch on a one-way floor.
+// Returns whether a press of the jump button lets the hero drop instead: when he crouches on a one-way floor. The keys
+// W and Up also steer up, so their press has just ended his crouch, and drops him all the same.
 bool Platformer2DUserControl::DropsByJumpButton() const {
     if (!character->isOnOneWayCollision) return false;
-    const bool hasEndedCrouch = wasCrouch && !crouch; // by this very press: the keys W and Up also steer up
-    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // then such a press is a jump
-    return crouch || (hasEndedCrouch && !dropsWithoutButton);
+    if (crouch) return true;
+    const bool dropsByCrouchAlone = GameOptions::FindInstance()->autoJumpDownEnabled; // so whoever presses these jumps
+    return wasCrouch && !dropsByCrouchAlone;
 }
 
 // The press that has closed a window is no jump, so the window sets `uiBlockJump`. As long as the button is held on, no
 // jump counts.
-void Platformer2DUserControl::TakeBackJump() {
+void Platformer2DUserControl::TakeBackJump(bool wasHeld) {
     jump = false;
-    const bool wasHeldInLastFrame = wasJumpInput;
-    uiBlockJump = wasHeldInLastFrame;
+    uiBlockJump = wasHeld;
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -303,10 +303,10 @@ void Platformer2DUserControl::CutRiseShort() {
 }
 
 // To begin a crouch in the air is to stomp.
-void Platformer2DUserControl::ReadStomp() {
+void Platformer2DUserControl::StompIfAsked() {
     isStompInput = crouch;
     const bool isNewPress = isStompInput && !wasStompInput;
-    if (isNewPress && CanStomp()) FallOnEnemies();
+    if (isNewPress && CanStomp()) Stomp();
     wasStompInput = isStompInput;
 }
 
@@ -318,11 +318,11 @@ bool Platformer2DUserControl::CanStomp() const {
     return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
 }
 
-// Lets the hero fall at full speed, on an enemy if one stands nearly below.
-void Platformer2DUserControl::FallOnEnemies() {
-    character->StartStomp();                          // straight down
-    character->MovePlayerToCloseEnemyWhileStomping(); // turns that fall aside, if there is such an enemy
-    character->StompPlayer();                         // does what each frame of a fall does, and may land him
+// Lets the hero fall at full speed: straight down, or aside onto an enemy who stands nearly below.
+void Platformer2DUserControl::Stomp() {
+    character->StartStomp();
+    character->MovePlayerToCloseEnemyWhileStomping(); // turns the fall that has begun
+    character->StompPlayer();                         // the first frame of it, in which he may land already
     timeOnOneWayCollision = 0;                        // he may crouch there for a while before he drops on
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
 }
@@ -336,14 +336,14 @@ bool Platformer2DUserControl::HoldsUse() const {
 }
 
 // Notes the use of things for the friend's device, until it has been sent.
-void Platformer2DUserControl::ReadUse() {
+void Platformer2DUserControl::NoteUse() {
     if (!character->isLocalPlayer) return;
     if (PressesUse()) playerInput.use = true;
     if (HoldsUse()) playerInput.useHold = true;
 }
 
 // The chosen power and the grenades have a button each. The friend's device is told which of them was used.
-void Platformer2DUserControl::ReadPowers() {
+void Platformer2DUserControl::UsePowers() {
     if (!character->isLocalPlayer) {
         RepeatFriendsPowers();
         return;
@@ -399,15 +399,15 @@ void Platformer2DUserControl::ProcessInput() {
     RoundMovement(); // only now, because even a slight push gives a dash its direction
     MoveHero();
     if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
-    previousMousePosition = Input::Pointer();
+    previousMousePosition = Input::Pointer(); // for the next call of ShiftTime
 }
 
-// Lets the hero run, jump, drop and dash as was read in this frame. A jump ends the last dash, so the next one begins
-// after it.
+// Lets the hero run, crouch, jump, drop and dash as was read in this frame.
 void Platformer2DUserControl::MoveHero() {
     const bool isDashInput = ReadDash();
-    wasDashing = character->isDashing; // until now; ChooseDashDirection asks in the next frame
-    character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
+    const bool isJumpHeld = jetpack;
+    wasDashing = character->isDashing; // before he moves, because a jump ends his dash
+    character->ProcessInput(horizontalMovement, crouch, jump, isJumpHeld, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput);
     jump = false; // both are done, and must not count again in the next frame
     jumpCancel = false;
@@ -471,18 +471,19 @@ void Platformer2DUserControl::ReadDirection() {
 // Returns to which side the player steers: -1, 0 or 1.
 float Platformer2DUserControl::ReadSide() {
     const float thumb = character->controller->RawAxis("Horizontal");
-    const float restsAt = FollowThumb(thumb);
-    if (thumb > restsAt + kDeadZone) return 1;
-    if (thumb < restsAt - kDeadZone) return -1;
+    MoveRestToward(thumb);
+    const float rest = touchscreenChangeDirectionPoint;
+    if (thumb > rest + kDeadZone) return 1;
+    if (thumb < rest - kDeadZone) return -1;
     return 0;
 }
 
-// Returns where the thumb rests: in the middle of a stick, but anywhere on a touch screen. There the place is
-// remembered, and follows a thumb that goes far, so that the way back is short.
-float Platformer2DUserControl::FollowThumb(float thumb) {
-    const float restedAt = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
-    touchscreenChangeDirectionPoint = std::clamp(restedAt, thumb - kThumbRoom, thumb + kThumbRoom);
-    return touchscreenChangeDirectionPoint;
+// The place where the thumb doesn't steer follows it on a touch screen when it goes far, so that the way back is short.
+// With a stick it begins in the middle each time.
+void Platformer2DUserControl::MoveRestToward(float thumb) {
+    float& rest = touchscreenChangeDirectionPoint;
+    if (!isLeftTouchRegionPressed) rest = 0;
+    rest = std::clamp(rest, thumb - kThumbRoom, thumb + kThumbRoom);
 }
 
 // A dash goes where the player steers. If he doesn't steer, the next one goes where the hero looks.
@@ -541,7 +542,7 @@ bool Platformer2DUserControl::CanDash() const {
 
 // Returns false also for a hero who is just leaving the ground, by a jump or a push, but whose feet are still near it.
 bool Platformer2DUserControl::StaysOnGround() const {
-    const bool isJumpHeld = wasJumpInput; // in this frame: a dash begins after ReadJump has noted that
+    const bool isJumpHeld = wasJumpInput; // as ReadJump has noted earlier in this frame
     const bool isJumpingOff = isJumpHeld && character->didActuallyJump;
     return character->isOnGround && !isJumpingOff && !character->IsThrownUp();
 }

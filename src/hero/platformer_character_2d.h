@@ -61,7 +61,9 @@ private:
     void TakeCrosshair();
     void TakeLookOfProfile();
     void TakeChosenGear();
-    void LockBoughtWeapons();
+    void TakeFirstPower();
+    void TakeChosenGun();
+    void ForgetBoughtWeapons();
 
     // Steps of LevelStart.
     void WakeFromMenu();
@@ -73,6 +75,7 @@ private:
     void UpdateNotedCharges();
     void StartNewPowers();
     void NoteCharges();
+    void ChargeOldAndNewPowers();
     void TakeNotedCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();
@@ -80,10 +83,11 @@ private:
     // Steps of ResetPlayer.
     void ResetFigure();
     void ResetHealth();
+    void HideOldEffects();
     void ResetCondition();
-    void CalculateMissingModifiers();
     void ForgetLastRun();
     void ResetWeapons();
+    bool GetsWeaponsBack() const;
     void TakeStoredItemsLater();
     void BeginNewRun();
     void GoOnAsStored();
@@ -93,7 +97,7 @@ private:
     void UpdateWhileSeen();
     void UpdateHealth();
     void UpdatePlace();
-    void BlockHeldButtons();
+    void UpdateBlockedButtons();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
     void ReturnFromBelow(float lowestFloor);

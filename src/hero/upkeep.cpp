@@ -47,10 +47,10 @@ void PlatformerCharacter2D::Update() {
 // Called in each frame in which the hero is seen: while he lives, and for a moment after his death.
 void PlatformerCharacter2D::UpdateWhileSeen() {
     UpdateMovementOnceAFrame();
-    BlockHeldButtons();
+    UpdateBlockedButtons();
     UpdateHealth();
-    UpdateRecentlyConsumedInk();
-    ReplaceSpritesDefault(); // if the player has changed the quality of light
+    UpdateRecentlyConsumedInk(); // the number above him
+    ReplaceSpritesDefault();     // if the player has changed the quality of light
     const bool isTimeStopped = Time::Scale() == 0;
     if (isTimeStopped) GameMaster::gm->StopPlayingPlayerShootingSound(); // no gun fires meanwhile
     UpdatePlace();
@@ -70,7 +70,7 @@ void PlatformerCharacter2D::UpdatePlace() {
     ReturnWhoIsLost();
     KeepHeroesApart();
     if (!isDead) UpdateEntranceUpAssist(); // which slides him into an opening above
-    ProcessRemotePosition();
+    ProcessRemotePosition();               // where a friend's device says that he is
     SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
     UpdateCoOpMarkerPosition();
 }
@@ -87,16 +87,13 @@ void PlatformerCharacter2D::ShowBloodOnFace() {
     SetShown(bloodOnFace, isBadlyHurt && !GameOptions::noBloodMode);
 }
 
-// What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.
-void PlatformerCharacter2D::BlockHeldButtons() {
-    if (Time::IsPaused()) {
-        blockJumpInput = true;
-        blockReloadInput = true;
-    } else {
-        blockJumpInput = blockJumpInput && controller->IsHeld("Jump");
-        blockReloadInput = blockReloadInput && controller->IsHeld("Reload");
-    }
-    if (!controller->IsHeld("Use2")) blockUseInput = false;
+// A blocked button does nothing until the player has let go of it. While the game is paused, those for a jump and for
+// reloading stay blocked: what is pressed then is meant for a window. Windows also block buttons themselves.
+void PlatformerCharacter2D::UpdateBlockedButtons() {
+    const bool isPaused = Time::IsPaused();
+    blockJumpInput = isPaused || (blockJumpInput && controller->IsHeld("Jump"));
+    blockReloadInput = isPaused || (blockReloadInput && controller->IsHeld("Reload"));
+    blockUseInput = blockUseInput && controller->IsHeld("Use2");
 }
 
 // Brings back a hero who has fallen out of the room, or got into its rock.

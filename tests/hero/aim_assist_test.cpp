@@ -79,9 +79,9 @@ TEST(AimPoseTest, TheHeadTurnsAPartOfTheWay) {
     };
     for (const Case& one : {Case{90, true, 30}, Case{-90, true, -24.75f}, Case{90, false, -30}, Case{180, false, 0},
                             Case{-90, false, 24.75f}, Case{0, true, 0}})
-        EXPECT_NEAR(HeadRotation::Turn(one.aim, one.facingRight, false).Signed(), one.degrees, 0.01f) << one.aim;
-    EXPECT_NEAR(HeadRotation::Turn(60, true, true).Signed(), 30, 0.01f);
-    EXPECT_NEAR(HeadRotation::Turn(120, true, true).Signed(), 30, 0.01f);
-    EXPECT_FALSE(HeadRotation::Turn(90, true, true).IsSet());
+        EXPECT_NEAR(HeadRotation::RotationFor(one.aim, one.facingRight, false).Signed(), one.degrees, 0.01f) << one.aim;
+    EXPECT_NEAR(HeadRotation::RotationFor(60, true, true).Signed(), 30, 0.01f);
+    EXPECT_NEAR(HeadRotation::RotationFor(120, true, true).Signed(), 30, 0.01f);
+    EXPECT_FALSE(HeadRotation::RotationFor(90, true, true).IsSet());
 }
 }

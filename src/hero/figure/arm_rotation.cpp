@@ -22,6 +22,13 @@ Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
                                         /*activeOnly=*/true);
 }
 
+// Returns the way from the arm to the mouse. It begins at the muzzle, which would swing about a mouse that is near:
+// there it begins at the shoulder. In between, one way turns into the other little by little.
+Vec2 WayFromArm(Vec2 mouse, Vec2 shoulder, Vec2 muzzle) {
+    const Vec2 fromShoulder = mouse - shoulder;
+    return aim_assist::ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, mouse - muzzle);
+}
+
 // Right at the hero a mouse may be behind his middle. The arm doesn't bend back to it, but points up or down.
 Vec2 WithoutBendingBack(Vec2 aim, float facing) {
     const bool isBehindHim = aim.x * facing < 0;
@@ -45,8 +52,8 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// Finds the muzzle past which the arm aims: that of its own gun, or else of the gun in hand. When a gun is destroyed,
-// its muzzle is gone, too, and the next one is looked for.
+// Finds the muzzle past which the arm aims: that of the gun which it holds, or else of the first one in the hero's
+// hands. When a gun is destroyed, its muzzle is gone, too, and the next one is looked for.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;
@@ -104,14 +111,12 @@ Vec2 ArmRotation::FindAim() const {
     return AimAt(crosshair->Position(), Position(), firePoint->Position(), character->playerCenter->Position(), facing);
 }
 
-// Returns the aim for a mouse at `target`. Far away it goes from the muzzle through the mouse. The muzzle would swing
-// about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
+// Returns the aim for a mouse at `target`: from the arm to it, or right at the hero from the middle of his body.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
-    using aim_assist::ChooseByDistance; // which lets one way turn into the other little by little
-    const Vec2 fromShoulder = target - shoulder, fromMiddle = target - middle;
-    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, target - muzzle);
-    const Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm.Unit());
-    const bool isAtHero = fromMiddle.Length() < kMiddleToArm.ends;
+    const Vec2 fromMiddle = target - middle, fromArm = WayFromArm(target, shoulder, muzzle);
+    const float distance = fromMiddle.Length();
+    const Vec2 aim = aim_assist::ChooseByDistance(distance, kMiddleToArm, fromMiddle.Unit(), fromArm.Unit());
+    const bool isAtHero = distance < kMiddleToArm.ends;
     return isAtHero ? WithoutBendingBack(aim, facing) : aim;
 }
 
@@ -128,8 +133,8 @@ void ArmRotation::Point(Vec2 aim) {
 void ArmRotation::SetAngle(Vec2 aim) {
     const float lean = AngleOnFigure(upperBody->WorldRotation().Signed());
     animatedRotation->targetAngle = Rotation(AngleOnFigure(aim.Angle()) - lean);
-    const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0;
-    animatedRotation->forceAnimatorUpdate = isOrWasLeaning; // then ShowPose doesn't wait for the animator
+    const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0; // which takes the arm along
+    animatedRotation->forceAnimatorUpdate = isOrWasLeaning;                  // so ShowPose turns it back at once
     previousUpperBodyRotation = lean;
 }
 
@@ -144,7 +149,8 @@ float ArmRotation::AngleOnFigure(float angleInRoom) const {
 void ArmRotation::ShowArm() {
     FitHandsToGun();
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
-    if (animatedRotation->IsEnabled())
+    const bool isAiming = animatedRotation->IsEnabled();
+    if (isAiming)
         animatedRotation->ShowPose();
     else
         LowerArm();
@@ -158,13 +164,19 @@ void ArmRotation::FitHandsToGun() {
     animatedRotation->animator->SetInt("HandHolding", hands);
 }
 
-// Begins to lower the arm when the hero has stopped aiming. Once it is on its way, nothing is left to do.
+// Returns whether the figure still holds its arm as for an aim, and hasn't begun to lower it.
+bool ArmRotation::IsArmRaised() const {
+    const Animator& figure = *animatedRotation->animator;
+    const int layer = animatedRotation->animationLayer;
+    return figure.IsIn(animatedRotation->rotationStateName, layer) && !figure.InTransition(layer);
+}
+
+// Called in each frame in which the hero doesn't aim. The first one begins to lower his arm.
 void ArmRotation::LowerArm() {
+    if (!IsArmRaised()) return;
+    animatedRotation->ShowPose(); // from there it sinks; the hero may have turned round in this frame
     Animator& figure = *animatedRotation->animator;
     const int layer = animatedRotation->animationLayer;
-    const bool isStillAiming = figure.IsIn(animatedRotation->rotationStateName, layer) && !figure.InTransition(layer);
-    if (!isStillAiming) return;
-    animatedRotation->ShowPose(); // from there it sinks; the hero may have turned round in this frame
     const bool holdsWithBothHands = figure.GetInt("HandHolding") == Firearm::kTwoHands;
     const float seconds = kRelaxTime * figure.State(layer).length;
     figure.CrossFade(holdsWithBothHands ? "Carry" : "Idle", seconds, layer);

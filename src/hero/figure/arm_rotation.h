@@ -27,8 +27,7 @@ public:
     void Start() override { GetFirePoint(); }
     void LateUpdate() override;
 
-    // Returns the aim for a mouse at `target`. `facing` is -1 or 1. Close to the hero the aim starts at `middle`
-    // instead of the shoulder, and never points backward.
+    // `facing` is -1 or 1.
     static Vec2 AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing);
 
 private:
@@ -43,5 +42,6 @@ private:
     float AngleOnFigure(float angleInRoom) const;
     void ShowArm();
     void FitHandsToGun();
+    bool IsArmRaised() const;
     void LowerArm();
 };

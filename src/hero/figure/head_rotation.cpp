@@ -11,14 +11,19 @@ constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the hea
 
 const Rotation kStayAsYouAre{}; // unlike a rotation of 0 degrees, by which the head looks straight ahead
 
-// A figure that hangs upside down turns its head half as far as the aim rises or sinks, on either side. An aim straight
-// up, down or left leaves the head as it is.
-Rotation TurnOfHangingHead(float aim) {
-    if (std::abs(aim) == 90 || std::abs(aim) == 180) return kStayAsYouAre;
-    float rise = aim; // above the horizontal
-    if (aim > 90) rise = 180 - aim;
-    if (aim < -90) rise = -180 - aim;
-    return Rotation(rise / 2);
+// Returns how many degrees the aim is above the horizontal, on either side.
+float RiseOf(float aim) {
+    if (aim > 90) return 180 - aim;
+    if (aim < -90) return -180 - aim;
+    return aim;
+}
+
+// A figure that hangs upside down turns its head half as far as the aim rises or sinks. Between two sides, and where
+// the angle jumps from 180 to -180 degrees, the head stays as it is.
+Rotation RotationOfHangingHead(float aim) {
+    const bool isBetweenSides = std::abs(aim) == 90, isWhereAngleJumps = std::abs(aim) == 180;
+    if (isBetweenSides || isWhereAngleJumps) return kStayAsYouAre;
+    return Rotation(RiseOf(aim) / 2);
 }
 }
 
@@ -30,10 +35,10 @@ void HeadRotation::LevelStart() {
     SetEnabled(World::IsInRoom());
 }
 
-// Returns how far the head turns for an aim between -180 and 180 degrees. It goes only a part of the way, and less far
-// down than up. With `isInvertGravity` the figure hangs upside down.
-Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
-    if (isInvertGravity) return TurnOfHangingHead(aim);
+// Returns how the head is turned for an aim between -180 and 180 degrees. It follows only a part of the way, and less
+// far down than up.
+Rotation HeadRotation::RotationFor(float aim, bool facingRight, bool hangsUpsideDown) {
+    if (hangsUpsideDown) return RotationOfHangingHead(aim);
     const bool isUpward = aim >= 0;
     const float straightLeft = isUpward ? 180 : -180;               // the angle of such an aim
     const float fromAhead = facingRight ? aim : aim - straightLeft; // 0 when he aims straight ahead
@@ -55,7 +60,7 @@ void HeadRotation::LateUpdate() {
 // up or down, but ahead.
 void HeadRotation::LookToward(Vec2 way) {
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
-    const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
+    const Rotation wanted = RotationFor(way.Angle(), character->facingRight, isInvertGravity);
     const bool staysAsItIs = !wanted.IsSet(); // kStayAsYouAre
     if (!staysAsItIs) FollowTo(wanted);
 }

@@ -13,9 +13,8 @@ public:
     FIELDS(isInvertGravity)
 
     void LevelStart(); // disables the component outside rooms
-    // Returns the head's rotation for an aim in (-180, 180] degrees. Upside down, some aims leave the head unchanged;
-    // the result is then not set.
-    static Rotation Turn(float aim, bool facingRight, bool isInvertGravity);
+    // The result isn't set when the head shall stay as it is.
+    static Rotation RotationFor(float aim, bool facingRight, bool hangsUpsideDown);
 
     void Created() override;
     void LateUpdate() override;

@@ -115,9 +115,11 @@ bool IsSpecialBody(int choice) {
     return size_t(choice) < std::size(kBodies) && kBodies[size_t(choice)];
 }
 
-Ref<SceneObject> BodyTemplate(const PrefabReference& templates, int choice, bool isFemale) {
-    if (IsSpecialBody(choice)) return templates.*kBodies[size_t(choice)];
-    return isFemale ? templates.femalePlayerGraphics : templates.malePlayerGraphics;
+Ref<SceneObject> BodyTemplate(int choice, bool isFemale) {
+    const Ref<PrefabReference> templates = PrefabReference::GetInstance();
+    if (!templates) return nullptr;
+    if (IsSpecialBody(choice)) return templates.Get()->*kBodies[size_t(choice)];
+    return isFemale ? templates->femalePlayerGraphics : templates->malePlayerGraphics;
 }
 
 // Gives the parts of the figure's body the pictures of the parts of `body` that are called like them.
@@ -131,8 +133,8 @@ void PutOnBody(const SceneObject& figure, const SceneObject& body) {
     }
 }
 
-// Lists the parts that items of a type change. An item may have a picture of its own for the female figure, under the
-// part's name with "_Female". It comes second, because the last picture stays.
+// Lists the parts of a figure that items of a type change, by the names under which an item has their pictures. For the
+// female figure it may have two. They are put on in this order, so that the one made for her stays.
 HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<SpriteRenderer>>& parts, bool isMale) {
     HeroLooks::SpritesToSwapByType changed{type, {}};
     for (const Ref<SpriteRenderer>& part : parts) {
@@ -142,7 +144,8 @@ HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<S
     return changed;
 }
 
-// Items know the parts of the weapon on the back by the names of those in the hand.
+// The weapon on the back changes with the one in the hand. Items know its parts by the names of those, which a figure
+// lists in the same order.
 HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
     HeroLooks::SpritesToSwapByType changed{Type::Melee, {}};
     for (size_t i = 0; i < figure.weaponOnBack.size(); ++i)
@@ -161,13 +164,8 @@ void HeroLooks::TakeFigures() {
 // Adds what can change on one of the two figures to the hero's lists.
 void HeroLooks::TakeFigure(const HeroFigure& figure) {
     const bool isMale = figure.Object().name == kMaleFigure;
-    if (isMale) {
-        skinColoredObjectsMale = figure.skin;
-        hairColoredObjectsMale = figure.hair;
-    } else {
-        skinColoredObjects = figure.skin;
-        hairColoredObjects = figure.hair;
-    }
+    (isMale ? skinColoredObjectsMale : skinColoredObjects) = figure.skin;
+    (isMale ? hairColoredObjectsMale : hairColoredObjects) = figure.hair;
     customHeadGraphicTransforms.push_back(figure.customHead);
     ListPartsForItems(figure, isMale);
     meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
@@ -202,16 +200,15 @@ int HeroLooks::GetMPAdjustedChosenGender() const {
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
-// Shows all that was chosen for the hero. His body comes before the colours, because a special one has a skin of its
-// own.
+// Shows all that was chosen for the hero.
 void HeroLooks::ApplyCustomization() {
     if (!genderRootTransform) return;
-    SwapAllGraphicsSprite(ChoiceOf(Look::Body));
+    SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // before the colours, because a special body has a skin of its own
     DressUsualHead(*genderRootTransform);
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(ChoiceOf(Look::Head)); // the usual one, or another in its place
     ScaleHead();
-    HideSparksOfShield();
+    FindSparksOfShield();
     PutOnLayers();
 }
 
@@ -227,8 +224,8 @@ void HeroLooks::DressUsualHead(const SceneObject& figure) {
     Dress(figure, {"Paint"}, ChoiceOf(Look::Warpaint));
 }
 
-// The sparks of a combo shield are parts of the figure. They are found here, and hidden until he has such a shield.
-void HeroLooks::HideSparksOfShield() {
+// The sparks of a combo shield are parts of the figure, and hidden until he has such a shield.
+void HeroLooks::FindSparksOfShield() {
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
 }
@@ -241,11 +238,13 @@ void HeroLooks::PutOnLayers() {
 }
 
 // Gives the head that the hero wears its size. Only one that a player drew has a size of its own, and `headScale` keeps
-// that while another head is tried on.
+// that while another head is tried on. A friend's device tells the size of his.
 void HeroLooks::ScaleHead() {
-    float scale = WearsDrawnHead() ? headScale : 1;
-    if (!GameData::Choice::IsOwn(playerIndex)) scale = remoteLook.headScale;
-    if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
+    if (!headAnimator) return;
+    const float ownSize = WearsDrawnHead() ? headScale : 1;
+    const float size = GameData::Choice::IsOwn(playerIndex) ? ownSize : remoteLook.headScale;
+    const Ref<SceneObject> head = headAnimator->Object().Parent();
+    head->SetLocalScale({size, size, 0});
 }
 
 // Shows the head of that number, with its own blood and animations. Number 0 is the usual head, whose face has several
@@ -254,13 +253,12 @@ void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
     if (!heads || heads->ChildCount() < 2) return;
     const Ref<SceneObject> usual = heads->Child(0), groupOfSpecial = heads->Child(1);
-    const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
-    const bool wearsSpecial = bool(special);
-    SetShown(usual, !wearsSpecial);
-    SetShown(groupOfSpecial, wearsSpecial);
+    const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr; // none: he wears the usual one
+    SetShown(usual, !special);
+    SetShown(groupOfSpecial, bool(special));
     SetShown(special, true);
-    bloodOnFace = (wearsSpecial ? special : genderRootTransform)->FindChild("Blood");
-    headAnimator = (wearsSpecial ? special : usual)->GetComponentInChildren<Animator>(kInactiveToo);
+    headAnimator = (special ? special : usual)->GetComponentInChildren<Animator>(kInactiveToo);
+    bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
 }
 
 // Returns the shown figure's special head with the face of that number, or none if there is no such face. One that a
@@ -270,12 +268,10 @@ Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const Ref<ChooseAppearance> face = head ? FindOn<ChooseAppearance>(*head, "Base") : nullptr;
     if (!face) return nullptr;
     DressSpecialHead(*head, choice);
-    if (const Asset<Sprite> drawnByPlayer = DrawnHead()) {
-        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
-        return head;
-    }
+    const Asset<Sprite> drawnByPlayer = DrawnHead();
+    if (drawnByPlayer) face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
     const bool isKnownFace = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return isKnownFace ? head : nullptr;
+    return drawnByPlayer || isKnownFace ? head : nullptr;
 }
 
 Ref<SceneObject> HeroLooks::SpecialHead() const {
@@ -305,19 +301,24 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     yourOwnHead = head;
     yourOwnIdx = id;
     isCustomHeadActive = true;
-    const int numberOfAllDrawn = GameData::FindInstance()->standardHeadCount;
-    GetPlayerCustomizable(Look::Head).value = numberOfAllDrawn;
+    const int choiceOfDrawnHead = GameData::FindInstance()->standardHeadCount;
+    GetPlayerCustomizable(Look::Head).value = choiceOfDrawnHead;
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, with the skin and the colours that go with it.
+// Gives the hero another body, by its number among those that can be chosen. His head stays.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
-    customBody = IsSpecialBody(bodyCustommizationValue);
-    ChooseSkinForBody();
-    PutBodyOnFigures(bodyCustommizationValue);
-    NoteLookWithoutItems(); // the new body wears none
     EndDashDust();
-    TellHeroesApart(); // last, because it changes the look that was noted
+    ChangeBody(bodyCustommizationValue);
+    TellHeroesApart(); // after that, because it changes how he looks without items, which ChangeBody notes
+}
+
+// Shows the body of that number, with the skin that goes with it.
+void HeroLooks::ChangeBody(int choice) {
+    customBody = IsSpecialBody(choice);
+    ChooseSkinForBody();
+    PutBodyOnFigures(choice);
+    NoteLookWithoutItems(); // the new body wears none
 }
 
 // Two heroes with the usual body get different colours. So when one has changed his body, both may need others.
@@ -335,10 +336,8 @@ void HeroLooks::EndDashDust() {
 // Both figures get the body that goes with the chosen gender. Only one of them is seen, and whoever changes the gender
 // puts on a body anew.
 void HeroLooks::PutBodyOnFigures(int choice) {
-    const Ref<PrefabReference> templates = PrefabReference::GetInstance();
-    if (!templates) return;
     const bool isFemale = GetMPAdjustedChosenGender() == 1;
-    const Ref<SceneObject> body = BodyTemplate(*templates, choice, isFemale);
+    const Ref<SceneObject> body = BodyTemplate(choice, isFemale);
     if (!body) return;
     for (const char* name : {kMaleFigure, kFemaleFigure})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) PutOnBody(*figure, *body);
@@ -424,10 +423,10 @@ void HeroLooks::NoteLookWithoutItems() {
 
 // Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
-    GetDefaultPlayerItems(); // notes that look, if it isn't known yet
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     ShowWhatItemsHid();
-    if (customBody) // which is put on anew, as a whole
-        SwapAllGraphicsSprite(ChoiceOf(Look::Body));
+    if (customBody)
+        SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // puts the special body on anew
     else
         ShowDefaultPictures();
 }
@@ -463,8 +462,8 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
 // Gives the hero's usual body the colours by which two heroes can be told apart, or its own ones while he is alone.
 // They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
-    if (customBody) return;  // it keeps colours of its own
-    GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
+    if (customBody) return; // it keeps colours of its own
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     const size_t colors = ChooseBodyColors();
     if (colors < defaultBodyLookList.size()) MakeUsualBody(*defaultBodyLookList[colors]);
 }
@@ -542,13 +541,12 @@ void HeroLooks::FindArms(const SceneObject& figure) {
     doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");
 }
 
-// Called in every frame. When the player has changed the quality of light, the figure's pictures need other materials.
-// `lightingValueSet` is the quality for which they have the right ones.
+// Called in every frame. Gives the figure's pictures other materials when the player has changed the quality of light.
 void HeroLooks::ReplaceSpritesDefault() {
-    const bool isQualityShown = lightingValueSet == GameOptions::dynamicLightsQualityValue;
-    if (isQualityShown) return;
+    int& qualityShown = lightingValueSet;
+    if (qualityShown == GameOptions::dynamicLightsQualityValue) return;
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
-    FollowLightQuality(Object(), lightingValueSet, litMaterial); // brings lightingValueSet up to date
+    FollowLightQuality(Object(), qualityShown, litMaterial); // which it brings up to date
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

@@ -113,13 +113,14 @@ private:
     void FindPartsOfFigure(const SceneObject& figure);
     void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
-    void HideSparksOfShield();
+    void FindSparksOfShield();
     void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
     Ref<SceneObject> SpecialHead() const;
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
+    void ChangeBody(int choice);
     void PutBodyOnFigures(int choice);
     void ChooseSkinForBody();
     void TakeBackChosenSkin();
@@ -144,7 +145,8 @@ private:
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
-    void ColorGunsInHand();
+    void HideTracesOfFight();
+    void PrepareGunsInHand();
     void LetStandWithGun(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2

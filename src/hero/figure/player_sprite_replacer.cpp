@@ -23,7 +23,7 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
 }
 
 // Shows the hero with fine pictures, or with the usual ones again. While the fine ones are being loaded, he has the
-// usual ones, and this is tried again in the next frame; also if the caller asks for that.
+// usual ones, and this is tried again in the next frame. A caller who still changes his pictures asks for that, too.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     if (highResolution) TakeFinePictures();
     const bool isLoading = highResolution && fine_.Progress() != 1;
@@ -56,12 +56,11 @@ void PlayerSpriteReplacer::ReturnFinePictures() {
 }
 
 // Shows the fine pictures as soon as they are loaded, and the usual ones again when the menu with the hero closes.
-// Menus pause the game, so the end of any pause counts as that.
 void PlayerSpriteReplacer::Update() {
     ToggleByKey();
-    if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures); // which also ends the need, if they are there
-    const bool hasPauseEnded = previousTimeScale == 0 && Time::Scale() != 0;
-    if (hasPauseEnded) ReplaceSprites(kUsualPictures);
+    if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures);    // which asks for another try if need be
+    const bool hasMenuClosed = previousTimeScale == 0 && Time::Scale() != 0; // menus pause the game
+    if (hasMenuClosed) ReplaceSprites(kUsualPictures);
     previousTimeScale = Time::Scale();
 }
 

@@ -80,6 +80,14 @@ void StraightenHead(const SceneObject& puppet, const HeroLooks& hero) {
         if (const Ref<SceneObject> eye = head->FindChild(name)) HeroLooks::ResetGivenTranform(eye);
 }
 
+// Bends the head a little. It hangs on the upper body, which gets a fixed place for that.
+void BendHead(const Ref<SceneObject>& upperBody, SceneObject& head) {
+    HeroLooks::ResetGivenTranform(upperBody);
+    upperBody->SetLocalPosition({0, -0.14f, 0});
+    head.SetLocalPosition({-0.15f, 0.05f, 0});
+    head.SetLocalRotation(Rotation(-19));
+}
+
 // Lets a puppet hold its gun a little below the horizontal.
 void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
@@ -95,15 +103,20 @@ void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
 void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();
-    ReplaceSpritesDefault();
+    ReplaceSpritesDefault(); // for the quality of light
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
+    HideTracesOfFight();
+    PrepareGunsInHand();
+}
+
+void HeroLooks::HideTracesOfFight() {
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
-    ColorGunsInHand();
     if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
 }
 
-// Gives the guns in hand their own colours, and then those that the hero's items add.
-void HeroLooks::ColorGunsInHand() {
+// A gun gets its colours when it starts, which may be only in the next frame: too late for a puppet. After that the
+// hero's items add theirs.
+void HeroLooks::PrepareGunsInHand() {
     for (const Ref<Firearm>& gun : playerWeaponController->firearms)
         if (gun) gun->Start();
     if (inventory) inventory->RecalculateModifiers();
@@ -150,15 +163,12 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
 
 // Hides all of a puppet except its head, which is held a little bent and looks left.
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
-    const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
+    const Ref<SceneObject> head = puppet->FindChild("Head");
     ShowOnlyHead(*puppet, *head);
     puppet->GetComponent<Animator>()->SetEnabled(false); // which would pose it again
     puppet->SetLocalScale({-1, 1, 1});                   // figures are drawn looking right
-    ResetGivenTranform(upperBody);                       // on which the head hangs
-    upperBody->SetLocalPosition({0, -0.14f, 0});
     head->SetLocalScale(SizeOfHead(*this));
-    head->SetLocalPosition({-0.15f, 0.05f, 0});
-    head->SetLocalRotation(Rotation(-19));
+    BendHead(puppet->FindChild("UpperBody"), *head);
 }
 
 // Gives it back its usual size, upright.

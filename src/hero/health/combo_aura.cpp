@@ -16,15 +16,21 @@ constexpr float kGlowAShield = 0.14f;                       // alpha
 constexpr float kLightFades = 0.5f;                         // seconds after his death
 }
 
-// Shows by sparks, sound and light how many combo shields protect the hero.
+// In a secret room, where combo shields don't protect, the aura is hidden.
 void HeroHealth::UpdateComboAura() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    if (room->isSecretLevel) return DisableComboAura();
+    if (room->isSecretLevel)
+        DisableComboAura();
+    else
+        ShowComboShields();
+}
+
+// Shows by sparks, sound and light how many combo shields protect the hero.
+void HeroHealth::ShowComboShields() {
     const bool wasShown = comboAuraActive; // in the last frame
-    const bool isFirstShield = comboShieldCounter > 0 && !wasShown;
-    ShowAuraBurst(isFirstShield);
     comboAuraActive = !isDead && comboShieldCounter > 0;
+    ShowAuraBurst(/*begins=*/comboShieldCounter > 0 && !wasShown);
     UpdateAuraSound();
     SetShown(comboAura, comboAuraActive);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, comboAuraActive); // all over his figure
@@ -62,7 +68,7 @@ void HeroHealth::UpdateAuraLight() {
         if (glow) glow->startColor.a = kGlowAShield * shields;
 }
 
-// Hides and silences the aura, whatever shields the hero has.
+// Hides and silences the aura. If the hero still has shields, ShowComboShields brings it back.
 void HeroHealth::DisableComboAura() {
     if (soundAura) soundAura->Stop();
     SetShown(comboAuraStart, false);

@@ -46,15 +46,17 @@ bool IsFromBeatenAmbush(DamageSource source) {
     return ambush && ambush->IsWon() && DamageInfo::IsNormalEnemy(source);
 }
 
-// In a secret room a hit throws the hero out, whatever protects him. Returns true for the few hits that don't: by his
-// own grenades, by enemies who are beaten already, and those that come while he is on his way out.
+// Returns whether the hero is on his way out of a secret room. Meanwhile the screen fades, and blocks his input.
+bool IsBeingThrownOut(const HeroHealth& hero) {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    return hero.isLocalPlayer && options && options->blockInput;
+}
+
+// In a secret room a hit throws the hero out, whatever protects him. Returns true for the few hits that don't.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
     const bool isOwnGrenade = source == DamageSource::Player;
     if (isOwnGrenade || IsFromBeatenAmbush(source)) return true;
-    // He was hit already. The friend's device may be out of the room by now, and would take health for a second hit.
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    const bool isScreenFading = options && options->blockInput;
-    return hero.isLocalPlayer && isScreenFading;
+    return IsBeingThrownOut(hero); // his friend's device may be out by now, and would take health for a second hit
 }
 
 // Enemies hit less hard in an easy run.
@@ -150,7 +152,8 @@ void HeroHealth::LoseComboChallenge() {
 // Returns whether a hit by this attacker changes nothing for the hero.
 bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
     if (isDead || !Object().IsActive()) return true;
-    // He lives without health as long as a window asks whether something saves him. A second hit must not answer that.
+    // The host lets its hero live without health as long as a window asks whether something saves him. A second hit
+    // must not answer that.
     const bool isEndOpen = isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0;
     if (isEndOpen) return true;
     return IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker);
@@ -167,31 +170,40 @@ void HeroHealth::NoteHitInBossRoom() {
 // A hit that costs armour, the combo, challenges and health, in this order.
 void HeroHealth::TakeHit(const Hit& hit) {
     if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
-    if (isLocalPlayer) Vibrate(kWounded);
     skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel; // from other hits
-
     const int damageDealt = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
     const int healthLost = ReduceDamage(damageDealt, hit.isChaosDamage); // what armour and items let through
-    if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
-    ShowDamageNumber(healthLost);
-    WearArmor(*this, damageDealt - healthLost); // second, because it puts its number beside that one
+    TellPlayerOfHit(hit, healthLost);
+    WearArmor(*this, damageDealt - healthLost); // puts its number beside the one that has just been shown
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero()); // which may cost his life
     if (!isDead) SufferHit(hit, damageDealt, healthLost);
 }
 
-// The last part of TakeHit, for a hero who is still alive: what the hit does to his body. That may be the end of him.
+// Lets the player feel, hear and read that his hero was hit.
+void HeroHealth::TellPlayerOfHit(const Hit& hit, int healthLost) {
+    if (isLocalPlayer) Vibrate(kWounded);
+    if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
+    ShowDamageNumber(healthLost);
+}
+
+// What a hit does to the body of a hero who is still alive. That may be the end of him, and he bleeds all the same.
 void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     LoseHealth(healthLost);
     if (!hit.isChaosDamage) ReactToHit(hit.push);
-    // Only the host decides on a death. What a friend has left comes with his PlayerHealthMessage.
-    const bool isHealthKnown = !hit.isFromOtherDevice;
-    if (TorvexMultiplayer::IsHost() && isHealthKnown) CheckIfIsDead(hit.info);
-    Bleed(*this, damageDealt, hit.isChaosDamage); // also when he has died of it
+    DecideOnDeath(hit);
+    Bleed(*this, damageDealt, hit.isChaosDamage);
     BeginDamageReduction(*this);
     MoveIconOfReadyPower(Hero());
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
+}
+
+// Only the host decides whether a hero dies. After a hit on a friend's device it waits for his PlayerHealthMessage,
+// which says what he has left.
+void HeroHealth::DecideOnDeath(const Hit& hit) {
+    const bool isHealthKnown = !hit.isFromOtherDevice;
+    if (TorvexMultiplayer::IsHost() && isHealthKnown) CheckIfIsDead(hit.info);
 }
 
 void HeroHealth::EndCombo() {
@@ -235,9 +247,9 @@ void HeroHealth::ShowHealthBar() {
 void HeroHealth::ShakeScreen(float strength) {
     const bool areTwoInPlay = SessionData::FindInstance()->alivePlayers.size() > 1;
     if (areTwoInPlay || IsForTrailers()) return;
-    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera) // Shake needs it
+    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
-    Shake(strength * kShake, CameraShake::kUsualTime);
+    Shake(strength * kShake, CameraShake::kUsualTime); // does nothing for a friend's hero
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 

@@ -42,15 +42,17 @@ DamageSource FindWinner(DamageSource killer) {
     return killer;
 }
 
-// The host rolls anew for each death whether an item saves the hero, and with how much of his health. It tells its
-// client before that hears of the death, so that both have the same in `syncedRandomValues`.
-void RollRevival(PlatformerCharacter2D& hero, float chance) {
-    hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
+// Lets luck decide with how much of his health an item saves the hero, and tells the client. Returns a percentage, or 0
+// if it doesn't save him.
+int RollRevival(PlatformerCharacter2D& hero, float chance) {
+    const int percentOfHealth = Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0;
+    hero.syncedRandomValues = {percentOfHealth};
     RandomValuesMessage::Send(hero);
+    return percentOfHealth;
 }
 
-// Returns the percentage of health that the host has rolled, or 0.
-int RolledRevival(const PlatformerCharacter2D& hero) {
+// Returns on the client what the host has rolled. That has come before the message of the death, which leads here.
+int RevivalRolledByHost(const PlatformerCharacter2D& hero) {
     if (hero.syncedRandomValues.empty()) return 0;
     return std::clamp(hero.syncedRandomValues[0], 0, kMostRevived); // another device may send anything
 }
@@ -103,20 +105,24 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
     if (InteractableItemUI::Shown()) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
-        return;
+    } else {
+        SaveOrKill(info);
+        if (TorvexMultiplayer::IsHost()) TellClientOfDeath();
     }
-    SaveOrKill(info);
-    if (!TorvexMultiplayer::IsHost()) return;
+}
+
+// Lets the client call CheckIfIsDead, too, where the hero comes to the same end.
+void HeroHealth::TellClientOfDeath() {
     PlayerStateMessage::Send(Hero());
-    PlayerDiedMessage::Send(Hero()); // by which the client calls this, too, and comes to the same end
+    PlayerDiedMessage::Send(Hero());
 }
 
 // The hero has no health left. He dies if he has nothing that may save him.
 void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMovesAndCrosshair(); // whatever saves him shows the crosshair again
     // Only the first of these that he has is used. If it opens a window, that decides the outcome later.
-    const bool hasHelp = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
-    if (hasHelp)
+    const bool maySurvive = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
+    if (maySurvive)
         BackFromDeadAchievement().canReceive = false; // that is for who recovers without help
     else
         PlatformerCharacterKillPlayer(info);
@@ -149,21 +155,19 @@ bool HeroHealth::OfferResurrection() {
 
 // Lets luck decide whether an item of the hero brings him back at once. Without such an item his chance is 0.
 bool HeroHealth::TryToReviveByItem() {
-    if (TorvexMultiplayer::IsHost()) RollRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
-    const int percentOfHealth = RolledRevival(Hero());
-    const bool isLucky = percentOfHealth > 0;
-    if (isLucky) ReviveByItem(percentOfHealth);
-    return isLucky;
+    const float chance = (*inventory)[Modifier::ResurrectionChanceWithItems];
+    const int percentOfHealth = TorvexMultiplayer::IsHost() ? RollRevival(Hero(), chance) : RevivalRolledByHost(Hero());
+    if (percentOfHealth == 0) return false;
+    ReviveByItem(percentOfHealth);
+    return true;
 }
 
 // Uses up the item, which brings the hero back with so much of his health.
 void HeroHealth::ReviveByItem(int percentOfHealth) {
     playerData.Health = std::max(1, playerData.MaxHealth * percentOfHealth / 100);
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem(); // a short scene
-    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
-    if (crosshair) crosshair->Object().SetActive(true);
-    ShowHealthBar();
+    ShowRevival();
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());
 }
 
@@ -209,14 +213,18 @@ void HeroHealth::ShowDeath() {
 // Gives a hero who comes back, or was saved in the last moment, so many points of health, or all with `fullHp`. For a
 // moment nothing hurts him. The caller lets him move again.
 void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool /*withBlessings*/) {
-    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers(); // first, because items change what full health is
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
-    if (crosshair) crosshair->Object().SetActive(true);
     StartLastingRoutine(TemporaryInvulnerability());
-    ShowHealthBar();
+    ShowRevival();
     const bool isInRun = bool(Hud());
     if (isInRun && isLocalPlayer) PlayerStateMessage::Send(Hero());
+}
+
+void HeroHealth::ShowRevival() {
+    if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
+    if (crosshair) crosshair->Object().SetActive(true); // HideMovesAndCrosshair has hidden it
+    ShowHealthBar();
 }
 
 Routine HeroHealth::TemporaryInvulnerability() {
@@ -244,16 +252,18 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
-// Called when the hero has won in a secret room, which is drawn in a sketchbook, or was hit there (`damageTaken`). All
-// leave it, but whoever was hit waits, switched off, as long as his friend goes on.
+// Called when the hero has won in a secret room, which is drawn in a sketchbook, or was hit there (`damageTaken`). Then
+// the heroes leave it. But as long as a friend goes on, whoever was hit is set aside.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
     SessionData& session = *SessionData::FindInstance();
-    const bool hasWon = !damageTaken;
-    const bool mustWait = !hasWon && session.alivePlayers.size() > 1;
-    if (mustWait) return session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
+    const bool doesFriendGoOn = damageTaken && session.alivePlayers.size() > 1;
+    if (doesFriendGoOn) {
+        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
+        return;
+    }
     SlowTimeForWayOut(slowdownFactor);
-    if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+    if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
     LeaveSecretRoom();
 }
 

@@ -83,7 +83,9 @@ private:
     void LoseSecretRoom();
     void LoseComboChallenge();
     void TakeHit(const Hit& hit);
+    void TellPlayerOfHit(const Hit& hit, int healthLost);
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
+    void DecideOnDeath(const Hit& hit);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
     void NoteNearDeath();
@@ -101,9 +103,11 @@ private:
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     void SaveOrKill(const DamageInfo& info);
+    void TellClientOfDeath();
     void Die(const DamageInfo& info);
     void HideMovesAndCrosshair();
     void ShowDeath();
+    void ShowRevival();
     bool OfferResurrection();
     bool TryToReviveByItem();
     void ReviveByItem(int percentOfHealth);
@@ -113,6 +117,7 @@ private:
     void SlowTimeForWayOut(float slowness);
 
     // The steps of UpdateComboAura.
+    void ShowComboShields();
     void ShowAuraBurst(bool begins);
     void UpdateAuraSound();
     void UpdateAuraLight();

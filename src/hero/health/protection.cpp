@@ -50,25 +50,22 @@ int ReducedBy(float percent, int damage) {
 }
 
 // Called for each attack, on the hero's own device only, because luck and time differ on the other one. Returns whether
-// it misses him. Chaos passes luck, and whatever only protects for a while.
+// it misses him, and makes it harder for the next ones. Chaos passes luck, and whatever only protects for a while.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     if (isInvulnerable) return true;
-    if (!isChaosDamage) {
-        if (IsSafeForNow()) return true;
-        BeginAvoidance(); // of the next attacks, also if he is lucky now
-    }
+    if (!isChaosDamage && IsSafeForNow()) return true;
+    if (!isChaosDamage) BeginAvoidance(); // also if he is lucky now
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    if (isLucky && !isChaosDamage) return true;
-    CountBlow(); // which keeps many hits at the same time from hurting
-    return false;
+    const bool escapes = isLucky && !isChaosDamage;
+    if (!escapes) CountBlow(); // so that of many hits at the same time only two hurt
+    return escapes;
 }
 
 bool HeroHealth::IsSafeForNow() const {
     return invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
 }
 
-// Each hit that lands adds a moment. One of them is too short for IsSafeForNow, two together are long enough: so of
-// many hits at the same time only two hurt.
+// Each hit that lands adds a moment of safety. One of them is too short for IsSafeForNow, two together are long enough.
 void HeroHealth::CountBlow() {
     invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
 }
