@@ -63,7 +63,7 @@ public:
     // These set the usual prompts along the lower edge. The Back prompt can also be clicked.
     void ShowHowToSelect();
     void ShowHowToGoBack(Component& screen, std::function<void()> back);
-    // Returns true when Cancel was pressed on any device, except during a change of screens.
+    // Returns true when a player who steers the menu has pressed Cancel, except during a change of screens.
     static bool WasCancelPressed();
 
     static std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup); // from top to bottom
