@@ -58,11 +58,12 @@ void ShowPart(const Firearm& gun, std::string_view partName) {
 
 // Makes the guns and grenades selectable whose skills the player has bought.
 void HeroLoadout::UnlockWeapons() {
-    UnlockIfBought(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
-    UnlockIfBought(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
-    UnlockIfBought(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
-    ChooseFirstIfOthersAreLocked(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm,
-                                 unlockedFirearms);
+    const TemplateList& allGuns = defaultFirearm;
+    UnlockIfBought(Skill::UnlockShotgun, allGuns, kShotgun, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockSniperRifle, allGuns, kSniperRifle, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockBazooka, allGuns, kBazooka, unlockedFirearms);
+    GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
+    ChooseFirstIfOthersAreLocked(choice, allGuns, unlockedFirearms);
     UnlockGrenades();
 }
 
@@ -80,8 +81,8 @@ int HeroLoadout::ScaledToBook(int damage) {
 // Puts a new copy of the gun with which the player has chosen to begin into the hero's hands. What they held is gone.
 void HeroLoadout::ResetDefaultWeapon() {
     const bool hasHands = bool(genderRootTransform); // they are parts of his figure
-    const bool hasChoice = !defaultFirearm.empty();
-    if (!hasHands || !hasChoice) return;
+    const bool areThereGuns = !defaultFirearm.empty();
+    if (!hasHands || !areThereGuns) return;
     if (isLocalPlayer) UnlockWeapons(); // skills may have been bought since the last time
     defaultWeapon = CreateChosenGun();
     ChangeWeaponTo(defaultWeapon);

@@ -89,7 +89,8 @@ private:
     Ref<SceneObject> CreateChosenGun();
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
-    void StrikeWithShownFigure();
+    Ref<SceneObject> CreateChosenMeleeWeapon();
+    void TakeMeleePartsOfFigure();
     void UnlockGrenades();
     void AddPower(Powers kind);
     void AddGrenades();

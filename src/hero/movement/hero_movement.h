@@ -161,6 +161,7 @@ private:
     void ShowMovement(bool isMoving);
     void SpinInAir();
     bool HasLandedHard() const;
+    bool HasFallenFreely() const;
     void NoteWhereFallBegins();
     void ForgetOlderHold();
     bool IsHeldByOpening() const { return wantsToLeaveLevel || wantedToLeaveLevel; } // in this frame or the last
@@ -285,13 +286,16 @@ private:
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
     void ShowDashStart();
+    void ShowDashOnFigure();
     void ShowDashLines();
     void UpdateDashMotion();
     void ResetDashTime();
     void DashPlayer();
     static float DashTimeOfStep();
     void SetDashSpeed();
+    void ProlongDashOverGap();
     bool IsOverGap() const;
+    Vec2 LeadingFoot() const;
     void CountSecondsOfDash();
     void StretchAirBehind();
     void ShowDash(bool isMoving);
@@ -310,6 +314,7 @@ private:
     Ref<ParticleSystem> fxStompLand; // a template
     Ref<SoundEventEmitter> soundLandStomp;
     void StandOnPassedFloor();
+    void StandOnto(const RayHit& floor);
     void LandStomp();
     void LimitStomp();
     void StartShockwave();

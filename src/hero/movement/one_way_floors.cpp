@@ -57,7 +57,7 @@ void HeroMovement::ForgetFloors() {
 void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
     if (!isOnGround) HelpOntoNextFloor(); // which notes the next floor for the last line
-    PressOntoPassedFloor();               // the one before that
+    PressOntoPassedFloor();               // the floor before that one
     if (HasPassedNextFloor()) FinishPassingFloor(oneWayPassingHeight);
 }
 

@@ -410,14 +410,15 @@ HeroMovement::Step HeroMovement::BeginStepOnFoot() {
     return {.isOnFoot = true, .expected = velocity - Vec2(0, pull)};
 }
 
-// The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
-// step is. Half of the pull must come only afterwards: it is added here, and EndStep subtracts it.
+// In the air the hero must move with the mean speed that he has during the step, and not with that at its end. So half
+// of gravity's pull, which the physics subtracts before it moves him, is kept back until EndStep.
 HeroMovement::Step HeroMovement::BeginStepInAir() {
     Vec2& velocity = thisRigidbody->velocity;
-    const float pull = PullOfStep(), pullAfterwards = pull / 2;
-    climbSpeed = 0;
-    velocity.y += pullAfterwards;
-    return {.isOnFoot = false, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
+    const float pull = PullOfStep(), keptBack = pull / 2;
+    climbSpeed = 0; // he runs along no slope
+    velocity.y += keptBack;
+    const Vec2 meanVelocity = velocity - Vec2(0, pull);
+    return {.isOnFoot = false, .pullAfterwards = keptBack, .expected = meanVelocity};
 }
 
 // Called when the physics has moved the hero. `step` says how fast he should be now, if nothing was in his way.
@@ -446,8 +447,8 @@ void HeroMovement::UpdateGroundAfterStep() {
     if (!isRising) ChooseFloorsToStandOn(); // first, because only floors that hold him are ground
     UpdateGround();
     const bool hasStompLanded = isStomping && isOnGround;
-    if (hasStompLanded) StompPlayer(); // which ends the stomp
-    UpdateGravity();                   // because a stomp had none
+    if (hasStompLanded) StompPlayer(); // which ends the stomp, because he is on the ground
+    UpdateGravity();                   // of which a stomp had none
 }
 
 // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
@@ -509,11 +510,14 @@ bool HeroMovement::HasMoved() const {
 // UpdateGround has found the ground, and before UpdateAirTime forgets the flight.
 bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
-    const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
-    const bool isShownOtherwise = isStomping || IsHoppingOverStep(); // a stomp lands with a bang, a hop runs on
-    if (!hasJustLanded || isPutThere || isShownOtherwise) return false;
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
-    return speed > kHardLandingSpeed;
+    return hasJustLanded && HasFallenFreely() && speed > kHardLandingSpeed;
+}
+
+// A stomp lands with a bang of its own, a hop over a step runs on, and who was just put on the ground never fell.
+bool HeroMovement::HasFallenFreely() const {
+    const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
+    return !isStomping && !IsHoppingOverStep() && !wasPutThere;
 }
 
 // Shows a hard landing on the figure, with dust, sound and the pad.

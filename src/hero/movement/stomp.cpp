@@ -120,12 +120,16 @@ void HeroMovement::StandOnPassedFloor() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         const Vec3 above = foot->Position() + Vec3(0, kPassedWithin);
         const RayHit floor = Physics::Ray(above, {0, -1}, kPassedWithin, oneWayMask);
-        const bool wasPassed = floor && floor.point.y < stompStartY;
-        if (!wasPassed) continue;
-        SetPosition({Position().x, floor.point.y, Position().z});
-        thisCollider->Ignore(floor.collider, false); // from now on it holds him
-        isOnGround = true;
+        const bool wasPassed = floor && floor.point.y < stompStartY; // floors above that were there before the stomp
+        if (wasPassed) StandOnto(floor);
     }
+}
+
+// Puts the hero onto a floor, which holds him from now on.
+void HeroMovement::StandOnto(const RayHit& floor) {
+    SetPosition({Position().x, floor.point.y, Position().z});
+    thisCollider->Ignore(floor.collider, false);
+    isOnGround = true;
 }
 
 // All that happens where a stomp comes down.

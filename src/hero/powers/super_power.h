@@ -88,6 +88,8 @@ private:
     void TakeCounts();
     void TakeFrameAndSounds();
     void PlayStartSound();
+    void SpendUsage();
+    void TurnOff();
     void ShowUse();
     void GrantBonuses();
     void TellItemDuration() const;
