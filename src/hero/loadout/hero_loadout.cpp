@@ -121,7 +121,7 @@ Ref<SceneObject> HeroLoadout::CreateChosenMeleeWeapon() {
 // Each figure has its own collider and trace for strikes. From now on those of the figure that is shown are used.
 void HeroLoadout::TakeMeleePartsOfFigure() {
     PlayerWeaponController& weapons = *playerWeaponController;
-    if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // each strike switches the right one on
+    if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
     weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
     weapons.meleeTrace = genderRootTransform->FindChild("Melee_Trace");
 }

@@ -177,12 +177,13 @@ bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isFalling = thisRigidbody->velocity.y <= 0;
     if (!runsOrDashes && isFalling) return false;
-    const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall, so a single step is enough
-    const float secondsNeeded = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall
+    const float moreThanOneStep = std::max(kBlockedTime, Time::FixedDelta());
+    const float secondsNeeded = isThrownUp ? kBlockedTime : moreThanOneStep;
     return isBlockedByWallTime > secondsNeeded / bulletTimeModifier;
 }
 
-// Gets the hero up the wall before him, unless a door or a trap is up there, or his own jump is high enough.
+// Helps the hero up the wall before him, unless a door or a trap is up there.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
@@ -190,7 +191,7 @@ void HeroMovement::TryWallAssist(float direction) {
     const float speedNeeded = SpeedToGetUpWall(top.point.y, isFromDash);
     float& riseSpeed = thisRigidbody->velocity.y;
     const bool isInJump = !isOnGround && !isFromDash;
-    if (isInJump && riseSpeed >= speedNeeded) return;
+    if (isInJump && riseSpeed >= speedNeeded) return; // he gets up by himself
     riseSpeed = std::max(riseSpeed, speedNeeded);
     BeginWallAssist(top.point.y, isFromDash);
 }
@@ -203,7 +204,8 @@ float HeroMovement::SpeedToGetUpWall(float topHeight, bool isFromDash) const {
     return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
-// The hero has got the speed for his way up a wall. From now on ContinueWallAssist watches him until he is over the top.
+// The hero has got the speed for his way up a wall. From now on ContinueWallAssist watches him until he is over the
+// top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true; // for as long as he is on his way
     NoteStartOfWallAssist(topHeight, isFromDash);
@@ -212,7 +214,8 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     UpdateGravity();                        // a dash had none, but on his way up a wall he has his weight
 }
 
-// Remembers how and where the hero's way up the wall has begun, and how high it leads. StopAboveLedge needs that.
+// Remembers how and where the hero's way up the wall has begun, and how high it leads. The end of the help depends on
+// that.
 void HeroMovement::NoteStartOfWallAssist(float topHeight, bool isFromDash) {
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
@@ -284,9 +287,10 @@ void HeroMovement::EndEdgeAssist() {
 
 // Looks a short, a medium and a long time ahead, and begins the help for the first edge that the hero would just miss.
 void HeroMovement::HelpOntoMissedEdge() {
-    const float untilNextLook = Time::FixedDelta() - kRoundingOfStep; // no moment between two looks may be left out
+    // No moment until the next step may be left out, or the hero would meet other edges at other frame rates.
+    const float untilNextStep = Time::FixedDelta() - kRoundingOfStep;
     for (float seconds : kLookAhead)
-        for (float later = 0; later < untilNextLook; later += kLookEvery)
+        for (float later = 0; later < untilNextStep; later += kLookEvery)
             if (TryEdgeAssist(seconds + later)) return;
 }
 
@@ -421,7 +425,7 @@ void HeroMovement::CheckAlignWithGround() {
     if (!alignWithGround) return;
     alignWithGround = false;
     AlignWithGround();
-    timeSinceAlignedWithGround = 0;
+    CountAsPutHere();
 }
 
 // Returns true when a hero whose head is down can raise it. This matters in the air, too: a hero who stretched into a

@@ -30,7 +30,7 @@ void HeroMovement::UseDustOfThisBook() {
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
         fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1);
-    timeSinceAlignedWithGround = 0; // whoever has just come in raises no dust as he touches the ground
+    CountAsPutHere(); // whoever has just come in raises no dust as he touches the ground
 }
 
 // Gives the hero the dust of this book for his runs, if he has that of another one. RefreshPlayerSketchDebris, which

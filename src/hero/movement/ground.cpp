@@ -131,7 +131,8 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     const float running = thisRigidbody->velocity.x;
     if (std::abs(running) < 1) return {};
     const float side = std::copysign(1.f, running);
-    const float toNextCorner = side * initColliderSize.x / 2 + running * Time::FixedDelta();
+    const float toNextCorner =
+        side * initColliderSize.x / 2 + running * Time::FixedDelta(); // of his box, after this step
     const float height = HeightOfRamp(Vec2(Position()) + Vec2(toNextCorner, 0), side);
     if (height == kNowhere) return {};
     return {.isFound = true, .gap = -height}; // a gap is measured downward

@@ -258,7 +258,6 @@ private:
     FloorAbove ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const;
     bool HasPassedNextFloor() const;
     Vec2 FloorProbe(size_t foot) const;
-    float SpeedOnto(const RayHit& floor, Vec2 foot) const;
     bool NearlyReaches(float speedToFloor) const;
     // Left of the press down onto a floor that he has passed; below 0 it is minus the seconds since.
     float& SecondsOfPress() { return oneWayPassingParticleCooldown; }
@@ -267,7 +266,7 @@ private:
     bool HasJumpedOnFromFloor();
     void FinishPassingFloor(float passedFloor);
     void LandOnPassedFloor();
-    void BeginPress(float floorHeight);
+
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
     void SetPassable(std::span<const RayHit> things, bool isPassable);
@@ -313,8 +312,9 @@ private:
     int stompDebrisCount = 10, stompDebrisPoolIdx = -1, fxStompPoolIdx = -1;
     Ref<ParticleSystem> fxStompLand; // a template
     Ref<SoundEventEmitter> soundLandStomp;
+    void TurnStompAside(Vec2 wayToTarget);
     void StandOnPassedFloor();
-    void StandOnto(const RayHit& floor);
+    void PutOntoFloor(const RayHit& floor);
     void LandStomp();
     void LimitStomp();
     void StartShockwave();
@@ -336,6 +336,7 @@ private:
     float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f;
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
+    void CountAsPutHere() { timeSinceAlignedWithGround = 0; } // and not as fallen, so that no landing is shown
     void FixedUpdateWallAssist(bool isActuallyMoving);
     float WantedDirection() const;
     void UpdateBlockedTime(float direction, bool isActuallyMoving);

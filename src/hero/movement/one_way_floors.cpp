@@ -40,8 +40,8 @@ void HeroMovement::CheckGround() {
     RiseThroughFloors(); // first, because it changes his speed
     const float riseSpeed = thisRigidbody->velocity.y;
     if (std::abs(riseSpeed) < kStill) wasOneWayAssistUsed = false; // his next rise may be helped again
-    const bool isInRise = riseSpeed > kStill && !isOnGround;
-    if (!isInRise) ChooseFloorsToStandOn();
+    const bool isRising = riseSpeed > kStill && !isOnGround;
+    if (!isRising) ChooseFloorsToStandOn();
 }
 
 // Called when the hero was put somewhere else, where the floors that he was passing don't matter any more.
@@ -120,18 +120,13 @@ Vec2 HeroMovement::FloorProbe(size_t foot) const {
 HeroMovement::FloorAbove HeroMovement::ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const {
     const Vec2 feet = groundCheckPoints[foot]->Position();
     for (const RayHit& floor : floors) {
-        const float speedOntoIt = SpeedOnto(floor, feet);
+        const float speedOntoIt = SpeedToRise(floor.point.y - feet.y + kMargin);
         if (!NearlyReaches(speedOntoIt)) continue;
         const bool isRockInWay = !IsWayFree(FloorProbe(foot), floors.front().point.y);
         if (isRockInWay) break;
         return {.height = floor.point.y, .isNearlyReached = true, .speedOntoIt = speedOntoIt};
     }
     return {.height = floors.back().point.y};
-}
-
-// Returns how fast a hero must rise to get his foot above a floor.
-float HeroMovement::SpeedOnto(const RayHit& floor, Vec2 foot) const {
-    return SpeedToRise(floor.point.y - foot.y + kMargin);
 }
 
 // Returns true for a hero late in his jump who would get onto a floor if he were a little faster.
@@ -182,13 +177,9 @@ void HeroMovement::LandOnPassedFloor() {
     wasOneWayAssistUsed = false; // his next rise may be helped again
     jumpCountNow = 1;            // if he jumps before he has landed, it is a jump in the air
     const bool isPressedAlready = SecondsOfPress() >= 0;
-    if (!isPressedAlready) BeginPress(floorNearFeet);
-}
-
-// The dust of the hero's landing is shown at once, though he is only pressed down to the floor from now on.
-void HeroMovement::BeginPress(float floorHeight) {
+    if (isPressedAlready) return;
     SecondsOfPress() = kPassPause;
-    ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
+    ShowEffect(fxPlayerLand, {Position().x, floorNearFeet + 1}, fxLandPoolIdx); // the dust of his landing
 }
 
 // Returns the height of the first floor from just below the feet up, or kNowhere. What is only above one foot is beside

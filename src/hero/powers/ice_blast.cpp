@@ -34,12 +34,12 @@ void IceBlast::StopWave() {
     actualRadius = 0;
 }
 
-// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate. `radius` is their number.
+// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate.
 Routine IceBlast::Spread(float seconds) {
-    const float secondsAStep = seconds / radius;
+    const float steps = radius, secondsAStep = seconds / steps;
     actualRadius = 0;
     float passed = 0;
-    for (float step = 0; step < radius; ++step) {
+    for (float step = 0; step < steps; ++step) {
         while (passed < step * secondsAStep) {
             co_await NextFrame();
             passed += Time::Delta();
