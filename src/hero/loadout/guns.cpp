@@ -49,10 +49,13 @@ int SlotForHand(const PlayerWeaponController& weapons) {
     return weapons.GetFirearm(kFirstSlot) ? kSecondSlot : kFirstSlot;
 }
 
-void ShowPart(const Firearm& gun, std::string_view partName) {
-    const Ref<SceneObject> part = gun.Object().FindChild(partName);
-    if (!part) return;
-    if (const Ref<SpriteRenderer> picture = part->GetComponent<SpriteRenderer>()) picture->SetEnabled(true);
+// Shows a gun in the hero's hands, and the hand that some guns bring along.
+void ShowGunWithHand(const Firearm& gun) {
+    for (const char* name : {"Gun_01", "Hand_02"}) {
+        const Ref<SceneObject> part = gun.Object().FindChild(name);
+        const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr;
+        if (picture) picture->SetEnabled(true);
+    }
 }
 }
 
@@ -104,11 +107,8 @@ void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
     EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
-    hands.AssignNewWeapon(gun, SlotForHand(hands));
-    for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
-        ShowPart(*held, "Gun_01");
-        ShowPart(*held, "Hand_02");
-    }
+    hands.AssignNewWeapon(gun, SlotForHand(hands)); // which makes the other gun of a pair, too
+    for (const Ref<Firearm>& held : hands.firearms) ShowGunWithHand(*held);
 }
 
 // Gives back the gun that was kept over a restart.

@@ -44,8 +44,8 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
         ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
 }
 
-// Called in each frame. Ink may wait beside the hero (`recentlyConsumedInk`) and is paid when his combo is over. At
-// present none does, because ConsumeInk pays at once.
+// Called in each frame. Ink that waits for the end of a combo is shown until then, and paid. At present ConsumeInk pays
+// at once, so that none waits.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const bool isComboOver = comboSystem->actualCombo <= 0 && timeSinceLastInkConsumed >= kInkShown;
@@ -53,7 +53,7 @@ void HeroLoadout::UpdateRecentlyConsumedInk() {
     if (mustInkWait)
         ShowWaitingInk();
     else
-        ResetRecentlyConsumedInk();
+        ResetRecentlyConsumedInk(); // which pays it
 }
 
 void HeroLoadout::ShowWaitingInk() const {

@@ -119,14 +119,13 @@ float SpeedPastRock(Vec2 way, float riseSpeed, float delay) {
     return isInReach ? way.x / secondsOfSlide : 0;
 }
 
-// Returns how a hero slides past the rock that his head would hit at `corner`, to the opening on that `side` of it.
-Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side) {
-    const RayHit edge = FindEdgeOfRock(corner, side);
+// Returns how a hero whose head would hit rock at `corner` slides past the `edge` of that rock.
+Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, const RayHit& edge) {
     if (!edge || edge.point.x == corner.x) return {};
     const float asideToEdge = edge.point.x - corner.x, upToRock = corner.y - feet.y - kHeight;
-    const float pastEdge = Sign(asideToEdge); // 1 if the head passes the edge to the right, -1 to the left
-    const Vec2 wayOfHead = {asideToEdge + pastEdge * kClearOfRock, upToRock - kClearOfRock};
-    return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = edge.point.x + pastEdge * kBesideEdge};
+    const float side = Sign(asideToEdge); // 1 if he slides to the right
+    const Vec2 wayOfHead = {asideToEdge + side * kClearOfRock, upToRock - kClearOfRock};
+    return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = edge.point.x + side * kBesideEdge};
 }
 
 // Looks for rock in the way of both sides of the head, for the rest of the jump. Rock before only one of them has an
@@ -135,8 +134,8 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float wayToPeak, float dela
     const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
     const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
     constexpr float kToRight = 1, kToLeft = -1;
-    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, kToRight);
-    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, kToLeft);
+    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, FindEdgeOfRock(left.point, kToRight));
+    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, FindEdgeOfRock(right.point, kToLeft));
     return {};
 }
 }
@@ -204,8 +203,7 @@ float HeroMovement::SpeedToGetUpWall(float topHeight, bool isFromDash) const {
     return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
-// The hero has got the speed for his way up a wall. From now on ContinueWallAssist watches him until he is over the
-// top.
+// From now on ContinueWallAssist watches the hero on his way up the wall, until he is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true; // for as long as he is on his way
     NoteStartOfWallAssist(topHeight, isFromDash);
@@ -214,8 +212,7 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     UpdateGravity();                        // a dash had none, but on his way up a wall he has his weight
 }
 
-// Remembers how and where the hero's way up the wall has begun, and how high it leads. The end of the help depends on
-// that.
+// Remembers how the hero's way up the wall has begun, and how high it leads. The end of the help depends on that.
 void HeroMovement::NoteStartOfWallAssist(float topHeight, bool isFromDash) {
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;

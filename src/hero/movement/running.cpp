@@ -195,7 +195,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
     const float aim = gun.Object().WorldRotation().Degrees();
     if (IsSteep(aim)) return {};
     const float speed = gun.GetRecoil() * kForceStep * TimeManager::LegacyForceMultiplier / thisRigidbody->mass;
-    const float speedBack = speed * std::cos(aim * kDegrees); // the angle is counted from where he looks
+    const float speedBack = speed * std::cos(aim * kDegrees); // 0 degrees are straight ahead, on both sides
     return {facingRight ? -speedBack : speedBack, 0};
 }
 
@@ -395,7 +395,7 @@ Routine HeroMovement::MakeStep() {
 // Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
-    MoveAwayFromCorner();
+    MoveAwayFromCorner();                   // if one has held him up a moment ago
     fallSpeed = -thisRigidbody->velocity.y; // for HasLandedHard, because the ground may stop him in this step
     return IsOnFoot() ? BeginStepOnFoot() : BeginStepInAir();
 }
@@ -534,7 +534,8 @@ void HeroMovement::ShowLanding() {
 void HeroMovement::UpdateAirTime() {
     timeSinceAlignedWithGround += Time::FixedDelta();
     timeWasNotOnGround = isOnGround ? 0 : timeWasNotOnGround + Time::FixedDelta();
-    wasAirDashSinceGrounded = !isOnGround && (isDashing || wasAirDashSinceGrounded);
+    if (isDashing) wasAirDashSinceGrounded = true;
+    if (isOnGround) wasAirDashSinceGrounded = false;
     const bool isTooLateToJump = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
     if (isTooLateToJump) jumpCountNow = std::max(jumpCountNow, 1); // whoever ran over an edge has lost his first jump
 }
