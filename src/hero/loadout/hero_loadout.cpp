@@ -134,12 +134,16 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
 // Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty()) return;
-    // What a friend has unlocked is known on his own device alone, so here he may have any.
-    const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
-    const std::vector<Ref<SceneObject>>& offered = isChosenHere ? unlockedGranades : defaultGrenades;
-    const Ref<SceneObject> grenade = Instantiate(ChosenOf(offered, GameData::PlayerCustomizableType::Grenade));
+    const Ref<SceneObject> chosen = ChosenOf(OfferedGrenades(), GameData::PlayerCustomizableType::Grenade);
+    const Ref<SceneObject> grenade = Instantiate(chosen);
     grenade->GetComponent<Explosion>()->SetDamage(DamageOfGrenade());
     ChangeGrenades(grenade);
+}
+
+// What a friend has unlocked is known on his own device alone. Here he may have chosen any grenade.
+const std::vector<Ref<SceneObject>>& HeroLoadout::OfferedGrenades() const {
+    const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
+    return isChosenHere ? unlockedGranades : defaultGrenades;
 }
 
 // Below the hero waits one grenade, switched off, of which all that he throws are copies. This puts another one there.

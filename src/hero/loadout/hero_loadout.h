@@ -91,6 +91,7 @@ private:
     static int ScaledToBook(int damage);
     Ref<SceneObject> CreateChosenMeleeWeapon();
     void TakeMeleePartsOfFigure();
+    const std::vector<Ref<SceneObject>>& OfferedGrenades() const;
     void UnlockGrenades();
     void AddPower(Powers kind);
     void AddGrenades();

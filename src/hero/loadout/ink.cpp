@@ -21,14 +21,17 @@ void EarnGold(int amount) {
     gold = CappedSum(gold, amount);
 }
 
-// Ink belongs to the player. What he earns as somebody's client is also counted apart: that is what he takes home.
+// What a player earns in his host's run is also counted apart, because that is what he takes home from there.
+void CountForWayHome(int amount) {
+    int& earned = GameData::FindInstance()->inkGainedWhileCoopClient;
+    earned = std::clamp(CappedSum(earned, amount), 0, kMostOfHost); // no host gives more
+}
+
+// Ink belongs to the player, wherever he earns it.
 void EarnInk(int amount, bool isInComboChallenge) {
-    GameData& profile = *GameData::FindInstance();
-    profile.ink() = CappedSum(profile.ink(), amount);
-    if (TorvexMultiplayer::IsClient()) {
-        int& earned = profile.inkGainedWhileCoopClient;
-        earned = std::clamp(CappedSum(earned, amount), 0, kMostOfHost); // no host gives more
-    }
+    int& ink = GameData::FindInstance()->ink();
+    ink = CappedSum(ink, amount);
+    if (TorvexMultiplayer::IsClient()) CountForWayHome(amount);
     HeroStats::IncrementStat(StatsNames::InkCollected, amount);
     if (isInComboChallenge) HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, amount);
 }

@@ -296,12 +296,16 @@ bool HeroMovement::TryEdgeAssist(float seconds) {
     const Vec2 unaided = predictFallPosition(/*withAssist=*/false, seconds),
                pushed = predictFallPosition(/*withAssist=*/true, seconds);
     const bool needsHelp = LandsAt(pushed) && !HasLandedBy(unaided);
-    if (!needsHelp) return false;
-    wasEdgeAssistUsed = true;
-    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * LeastShareThatLands(unaided, pushed);
+    if (needsHelp) BeginEdgeAssist(seconds, LeastShareThatLands(unaided, pushed));
+    return needsHelp;
+}
+
+// From now on Run adds `edgeAssistVelocity` to the hero's speed, for so many seconds.
+void HeroMovement::BeginEdgeAssist(float seconds, float shareOfPush) {
+    wasEdgeAssistUsed = true; // until EndEdgeAssist
     edgeAssistTimer = seconds;
+    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * shareOfPush;
     thisRigidbody->gravityScale = originalGravityScale; // he falls as usual meanwhile
-    return true;
 }
 
 // Returns how much of the push is enough to get the hero onto the ground that the whole of it reaches.

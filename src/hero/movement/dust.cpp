@@ -59,9 +59,13 @@ void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
     const bool isInPencil = world->isSketchbook;
-    TakeStompDebris(isInPencil ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab,
-                    /*endsWithRoom=*/!isInPencil);
-    TakeDashDust(isInPencil ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab);
+    if (isInPencil) {
+        TakeStompDebris(templates->secretStompDebrisEffectPrefab, /*endsWithRoom=*/false);
+        TakeDashDust(templates->secretGroundDashEffectPrefab);
+    } else {
+        TakeStompDebris(templates->playerStompDebrisEffectPrefab, /*endsWithRoom=*/true);
+        TakeDashDust(templates->playerGroundDashEffectPrefab);
+    }
 }
 
 void HeroMovement::TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom) {

@@ -131,11 +131,10 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     const float running = thisRigidbody->velocity.x;
     if (std::abs(running) < 1) return {};
     const float side = std::copysign(1.f, running);
-    const float toNextCorner =
-        side * initColliderSize.x / 2 + running * Time::FixedDelta(); // of his box, after this step
-    const float height = HeightOfRamp(Vec2(Position()) + Vec2(toNextCorner, 0), side);
+    const float toCornerAfterStep = side * initColliderSize.x / 2 + running * Time::FixedDelta();
+    const float height = HeightOfRamp(Vec2(Position()) + Vec2(toCornerAfterStep, 0), side);
     if (height == kNowhere) return {};
-    return {.isFound = true, .gap = -height}; // a gap is measured downward
+    return {.isFound = true, .gap = -height}; // so that SpeedOntoGround leads him there
 }
 
 // Looks on that `side` of the hero for steps that he can run over, up to a wall. Returns how high above his feet the

@@ -357,6 +357,7 @@ private:
     void EndEdgeAssist();
     void HelpOntoMissedEdge();
     bool TryEdgeAssist(float seconds);
+    void BeginEdgeAssist(float seconds, float shareOfPush);
     float LeastShareThatLands(Vec2 unaided, Vec2 pushed) const;
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;

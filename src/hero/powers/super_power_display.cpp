@@ -108,10 +108,10 @@ void SuperPower::FlashFrame() const {
     if (!frame) return;
     if (const Ref<SuperPower> running = RunningPowerOfPartner()) {
         frame->SetActualSuperPower(running->kind);
-        return;
+    } else {
+        frame->anim->ResetTrigger("Warning");
+        frame->anim->SetTrigger("Blast");
     }
-    frame->anim->ResetTrigger("Warning");
-    frame->anim->SetTrigger("Blast");
 }
 
 // Called when this power ends. Hides the frame round the screen, or shows it for the partner's power while that runs.
