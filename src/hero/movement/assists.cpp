@@ -335,7 +335,9 @@ void HeroMovement::UpdateEntranceUpAssist() {
     const bool isJumping = !isOnGround && jumpInput && thisRigidbody->velocity.y > 0;
     if (isJumping) SlideIfBesideOpening();
     const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
-    if (!isJumping || !isStillOnWay) EndEntranceUpAssist();
+    if (isJumping && isStillOnWay) return;
+    upAssistVelocity = 0;
+    wasUpAssistVelocityUsed = false;
 }
 
 // If the hero would hit his head beside an opening, he slides there from now on. Else an earlier slide goes on.
@@ -359,11 +361,6 @@ float HeroMovement::WayToPeakOfJump() const {
 float HeroMovement::TimeUntilLookingUp() const {
     const bool isFromGround = timeWasNotOnGround < timeSinceLastJump;
     return isFromGround ? std::max(0.f, kTakeOff - (timeSinceLastJump - Time::Delta())) : 0;
-}
-
-void HeroMovement::EndEntranceUpAssist() {
-    upAssistVelocity = 0;
-    wasUpAssistVelocityUsed = false;
 }
 
 // A hero who crouches on a floor, but with one foot on rock, is moved off the rock, so that he can drop.

@@ -156,7 +156,6 @@ private:
     void CutJump();
     float SpeedToRise(float height) const;
     void UpdateMovements();
-    void UpdateDashAndStomp();
     void HelpOverObstacles(bool isMoving);
     void ShowMovement(bool isMoving);
     void SpinInAir();
@@ -365,7 +364,6 @@ private:
     void SlideIfBesideOpening();
     float WayToPeakOfJump() const;
     float TimeUntilLookingUp() const;
-    void EndEntranceUpAssist();
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
     void UpdateJumpDownAssist();
     bool IsBeforeLowStep() const;

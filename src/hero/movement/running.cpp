@@ -340,8 +340,9 @@ bool HeroMovement::IsRightAboveFloor() const {
 // Called in every fixed step. Finds out how the hero moves now, shows that, and lets him move on.
 void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
-    UpdateDashAndStomp();
-    UpdateGround(); // only now, because it depends on his speed whether he leaves the ground
+    UpdateDashMotion();
+    if (isStomping) LimitStomp();
+    UpdateGround(); // after dash and stomp, because it depends on his speed whether he leaves the ground
     if (isDead) SpinInAir();
     ShowLanding(); // before his speed and the time of his flight change
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
@@ -350,11 +351,6 @@ void HeroMovement::UpdateMovements() {
     UpdateAirTime();
     CheckGround(); // last, because one-way floors correct the speed that all others have set
     StartRoutine(MakeStep());
-}
-
-void HeroMovement::UpdateDashAndStomp() {
-    UpdateDashMotion();
-    if (isStomping) LimitStomp();
 }
 
 // Helps a hero who has run against a wall, or would just miss an edge.
