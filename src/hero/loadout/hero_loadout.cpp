@@ -155,7 +155,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& pattern) {
     Granades& holder = *GetComponent<Granades>();
     holder.usedGranade = pattern;
     holder.grenadesPoolIdx = kNoPoolYet;
-    playerWeaponController->AssignNewGrenade(pattern->GetComponent<Explosion>());
+    playerWeaponController->AssignNewGrenade(pattern->GetComponent<Explosion>()); // shows them on his belt
 }
 
 // Keeps copies of the gun in hand and of the grenades over a restart.

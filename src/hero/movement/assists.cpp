@@ -238,11 +238,11 @@ void HeroMovement::EndWallAssist() {
     timeSinceWallAssistUsed = 0;
 }
 
-// Returns whether the wall up which the hero is helped is still on that `side` of him. Below its top it always counts
-// as there: of a rock that hangs in the air only the head is beside it at first.
+// Returns whether the wall up which the hero is helped is still on that `side` of him.
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
-    const bool isBelowTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
-    return isBelowTop || Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
+    const bool risesToTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
+    if (risesToTop) return true; // also if the rock hangs in the air, and only his head is beside it yet
+    return Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 

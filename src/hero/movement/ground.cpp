@@ -112,7 +112,7 @@ HeroMovement::Footing HeroMovement::FindGroundBelowBox() const {
     return highest;
 }
 
-// Looks for ground from the height of the knees down, so far to the side of the hero's middle.
+// Returns the first ground from the height of the knees down, so far to the side of the hero's middle.
 HeroMovement::Footing HeroMovement::FindFootingAt(float toSide) const {
     RayHit hits[8];
     const Vec2 knee = Vec2(Position()) + Vec2(toSide, kKnee);

@@ -265,7 +265,6 @@ private:
     bool HasJumpedOnFromFloor();
     void FinishPassingFloor(float passedFloor);
     void LandOnPassedFloor();
-
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
     void SetPassable(std::span<const RayHit> things, bool isPassable);

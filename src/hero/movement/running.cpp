@@ -61,7 +61,7 @@ float RiseAtLedge(float turned, float expected) {
 // Rock above the hero has taken some of his speed. A steep overhang doesn't slow his rise, but a flat ceiling does.
 float RiseBelowOverhang(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
-    const bool isSteep = lost.y < std::abs(lost.x);
+    const bool isSteep = lost.y < std::abs(lost.x); // it has slowed his run more than his rise
     const bool stillRises = turned.y > kCreepSpeed;
     return isSteep && stillRises ? expected.y : turned.y;
 }
@@ -259,7 +259,7 @@ void HeroMovement::ApplyJump() {
     NoteJump();
 }
 
-// A jump ends whatever else the hero does in the air.
+// A jump ends the hero's dash, his stomp and the help up a wall.
 void HeroMovement::EndMovesBeforeJump() {
     if (isDashing) StopDash();
     if (isStomping) {
@@ -472,14 +472,13 @@ bool HeroMovement::IsWallAt(float side) const {
     return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
-// Gives a hero whom his player steers the speed back that rock has taken in this step, even where he runs against a
-// wall. His player commands it only once a frame, and it must last for all steps of the frame.
+// Gives a hero whom his player steers the speed back that rock has taken in this step.
 void HeroMovement::RestoreSteeredSpeed(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || IsOnWayUpWall();
     if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
-    velocity.x = expected.x;
+    velocity.x = expected.x; // also toward a wall: it is set once a frame, and must last for all steps of that
 }
 
 // Returns whether the hero goes where his player wants. A rope moves him alone, and so does a hit in its first frame.

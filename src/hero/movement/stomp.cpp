@@ -203,7 +203,7 @@ void HeroMovement::StompDestroyDestruItems() {
     for (float side : {-1.f, 1.f}) BreakThingsBeside(side);
 }
 
-// Crates and gold are made like enemies.
+// Breaks the crates and the gold on that side, which are made like enemies.
 void HeroMovement::BreakThingsBeside(float side) {
     for (const RayHit& hit : Physics::RayAll(Position() + Vec3(0, 1), {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
         const bool brokeWithOneBefore = !hit.collider;

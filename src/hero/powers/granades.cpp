@@ -134,9 +134,10 @@ void Granades::ShowThrow() {
         if (part) part->SetTrigger("Throw");
     const Ref<Animator> secondHand = player->doubleWeaponRightHandAnimator;
     const auto& guns = player->playerWeaponController->firearms;
-    if (!secondHand || !secondHand->IsLive() || guns.size() < 2) return;
+    const bool holdsTwoGuns = secondHand && secondHand->IsLive() && guns.size() >= 2;
+    if (!holdsTwoGuns) return;
     secondHand->SetTrigger("Throw");
-    guns[1]->Object().SetActive(false);
+    guns[1]->Object().SetActive(false); // until ShowSecondGunAfterThrow
 }
 
 // Called in every frame. Whoever holds two guns throws with the hand of the second one, which ShowThrow has hidden

@@ -87,7 +87,7 @@ void SuperPower::Update() {
     UpdateRequiredCharges();
     const bool isRunning = actualDuration > 0;
     if (isRunning) actualDuration -= Time::Delta();
-    ShowCharges(isRunning);
+    ShowOnHud(isRunning);
 }
 
 // Finds out how many kills a usage takes now. If new items change that, the kills that he has are converted.

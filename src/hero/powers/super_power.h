@@ -98,7 +98,7 @@ private:
     void ConvertKills(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();
-    void ShowCharges(bool isRunning);
+    void ShowOnHud(bool isRunning);
     void ShowCounter(bool isRunning, bool isFull) const;
     void ShowUsages() const;
     void AnnounceUsage();

@@ -43,8 +43,8 @@ void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
     animator->SetTrigger(trigger);
 }
 
-// Shows on the HUD how soon the power can be used again.
-void SuperPower::ShowCharges(bool isRunning) {
+// Shows how often and how soon the power can be used, or while it is running, for how long.
+void SuperPower::ShowOnHud(bool isRunning) {
     const bool isFull = !isRunning && availableUsages >= MaxUsages();
     ShowUsages();
     ShowCounter(isRunning, isFull);
