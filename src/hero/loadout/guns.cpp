@@ -49,20 +49,24 @@ int SlotForHand(const PlayerWeaponController& weapons) {
     return weapons.GetFirearm(kFirstSlot) ? kSecondSlot : kFirstSlot;
 }
 
-void ShowPart(const Firearm& gun, std::string_view partName) {
-    const Ref<SceneObject> part = gun.Object().FindChild(partName);
-    if (!part) return;
-    if (const Ref<SpriteRenderer> picture = part->GetComponent<SpriteRenderer>()) picture->SetEnabled(true);
+// Shows a gun in the hero's hands, and the hand that some guns bring along.
+void ShowGunWithHand(const Firearm& gun) {
+    for (const char* name : {"Gun_01", "Hand_02"}) {
+        const Ref<SceneObject> part = gun.Object().FindChild(name);
+        const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr;
+        if (picture) picture->SetEnabled(true);
+    }
 }
 }
 
 // Makes the guns and grenades selectable whose skills the player has bought.
 void HeroLoadout::UnlockWeapons() {
-    UnlockIfBought(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
-    UnlockIfBought(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
-    UnlockIfBought(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
-    ChooseFirstIfOthersAreLocked(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm,
-                                 unlockedFirearms);
+    const TemplateList& allGuns = defaultFirearm;
+    UnlockIfBought(Skill::UnlockShotgun, allGuns, kShotgun, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockSniperRifle, allGuns, kSniperRifle, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockBazooka, allGuns, kBazooka, unlockedFirearms);
+    GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
+    ChooseFirstIfOthersAreLocked(choice, allGuns, unlockedFirearms);
     UnlockGrenades();
 }
 
@@ -80,8 +84,8 @@ int HeroLoadout::ScaledToBook(int damage) {
 // Puts a new copy of the gun with which the player has chosen to begin into the hero's hands. What they held is gone.
 void HeroLoadout::ResetDefaultWeapon() {
     const bool hasHands = bool(genderRootTransform); // they are parts of his figure
-    const bool hasChoice = !defaultFirearm.empty();
-    if (!hasHands || !hasChoice) return;
+    const bool areThereGuns = !defaultFirearm.empty();
+    if (!hasHands || !areThereGuns) return;
     if (isLocalPlayer) UnlockWeapons(); // skills may have been bought since the last time
     defaultWeapon = CreateChosenGun();
     ChangeWeaponTo(defaultWeapon);
@@ -103,11 +107,8 @@ void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
     EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
-    hands.AssignNewWeapon(gun, SlotForHand(hands));
-    for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
-        ShowPart(*held, "Gun_01");
-        ShowPart(*held, "Hand_02");
-    }
+    hands.AssignNewWeapon(gun, SlotForHand(hands)); // which makes the other gun of a pair, too
+    for (const Ref<Firearm>& held : hands.firearms) ShowGunWithHand(*held);
 }
 
 // Gives back the gun that was kept over a restart.

@@ -100,19 +100,26 @@ Ref<SceneObject> HeroLoadout::ChosenOf(const std::vector<Ref<SceneObject>>& offe
     return offered[choice < offered.size() ? choice : 0];
 }
 
-// Gives the hero the melee weapon that the player has chosen, as strong as this comic book needs it.
+// Puts the melee weapon into the hero's hands with which the player has chosen to begin.
 void HeroLoadout::SetDefaultMeleeWeapon() {
-    if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
-    StrikeWithShownFigure();
-    defaultMeleeWeapon = ChosenOf(defaultMeleeWeapons, GameData::PlayerCustomizableType::Melee);
-    const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
-    int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
-    damage = ScaledToBook(damage);
+    const bool hasHands = bool(genderRootTransform); // they are parts of his figure
+    if (!hasHands || defaultMeleeWeapons.empty()) return;
+    TakeMeleePartsOfFigure();
+    const Ref<SceneObject> weapon = CreateChosenMeleeWeapon();
     inventory->Wear(weapon->GetComponent<InventoryItem>(), kStartItem);
 }
 
-// Lets the hero strike with the collider and the trace of the figure that is shown. The other figure has its own.
-void HeroLoadout::StrikeWithShownFigure() {
+// Returns a copy of the melee weapon that the player has chosen, as strong as this comic book needs it.
+Ref<SceneObject> HeroLoadout::CreateChosenMeleeWeapon() {
+    defaultMeleeWeapon = ChosenOf(defaultMeleeWeapons, GameData::PlayerCustomizableType::Melee);
+    const Ref<SceneObject> copy = Instantiate(defaultMeleeWeapon);
+    int& damage = copy->GetComponent<MeleeWeapon>()->meleeAttackDamage;
+    damage = ScaledToBook(damage);
+    return copy;
+}
+
+// Each figure has its own collider and trace for strikes. From now on those of the figure that is shown are used.
+void HeroLoadout::TakeMeleePartsOfFigure() {
     PlayerWeaponController& weapons = *playerWeaponController;
     if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
     weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
@@ -127,12 +134,16 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
 // Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty()) return;
-    // The profile here knows the skills of its own player only. A friend's device has looked at his.
-    const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
-    const std::vector<Ref<SceneObject>>& offered = isChosenHere ? unlockedGranades : defaultGrenades;
-    const Ref<SceneObject> grenade = Instantiate(ChosenOf(offered, GameData::PlayerCustomizableType::Grenade));
+    const Ref<SceneObject> chosen = ChosenOf(OfferedGrenades(), GameData::PlayerCustomizableType::Grenade);
+    const Ref<SceneObject> grenade = Instantiate(chosen);
     grenade->GetComponent<Explosion>()->SetDamage(DamageOfGrenade());
     ChangeGrenades(grenade);
+}
+
+// What a friend has unlocked is known on his own device alone. Here he may have chosen any grenade.
+const std::vector<Ref<SceneObject>>& HeroLoadout::OfferedGrenades() const {
+    const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
+    return isChosenHere ? unlockedGranades : defaultGrenades;
 }
 
 // Below the hero waits one grenade, switched off, of which all that he throws are copies. This puts another one there.
@@ -144,7 +155,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& pattern) {
     Granades& holder = *GetComponent<Granades>();
     holder.usedGranade = pattern;
     holder.grenadesPoolIdx = kNoPoolYet;
-    playerWeaponController->AssignNewGrenade(pattern->GetComponent<Explosion>());
+    playerWeaponController->AssignNewGrenade(pattern->GetComponent<Explosion>()); // shows them on his belt
 }
 
 // Keeps copies of the gun in hand and of the grenades over a restart.
@@ -183,7 +194,7 @@ void HeroLoadout::SetSuperPowers() {
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
     AddGrenades();
-    // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
+    // An ice blast that a hero begins with freezes for as long as ever. Only one that he finds follows its item.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
@@ -192,18 +203,16 @@ void HeroLoadout::AddPower(Powers kind) {
     EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
 }
 
-// Puts new grenades behind the power, which is in the first slot already. A hero in play needs their number at once,
-// and not only when the engine starts them in the next frame.
+// Fills the second slot with new grenades, of the kind that the player has chosen.
 void HeroLoadout::AddGrenades() {
-    const Ref<SuperPower> grenades = CreateSuperpower(power2); // always Granades
+    const Ref<SuperPower> grenades = CreateSuperpower(power2); // which is never another power
     const bool isInPlay = hasBeenInitialized;
-    if (isInPlay) grenades->Start();
-    ResetGrenade(); // tells them which kind they are
+    if (isInPlay) grenades->Start(); // their number is needed at once, and the engine starts them only later
+    ResetGrenade();
     superPowers.push_back(grenades);
 }
 
-// Called by the item of a power when the hero puts it on, after it has ended the power that he had. Only the first slot
-// changes: the grenades in the second one stay.
+// Called when the hero puts on the item of a power. That replaces what is in his first slot; the grenades stay.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));

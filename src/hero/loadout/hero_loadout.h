@@ -89,7 +89,9 @@ private:
     Ref<SceneObject> CreateChosenGun();
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
-    void StrikeWithShownFigure();
+    Ref<SceneObject> CreateChosenMeleeWeapon();
+    void TakeMeleePartsOfFigure();
+    const std::vector<Ref<SceneObject>>& OfferedGrenades() const;
     void UnlockGrenades();
     void AddPower(Powers kind);
     void AddGrenades();

@@ -21,14 +21,17 @@ void EarnGold(int amount) {
     gold = CappedSum(gold, amount);
 }
 
-// Ink belongs to the player. What he earns as somebody's client is also counted apart: that is what he takes home.
+// What a player earns in his host's run is also counted apart, because that is what he takes home from there.
+void CountForWayHome(int amount) {
+    int& earned = GameData::FindInstance()->inkGainedWhileCoopClient;
+    earned = std::clamp(CappedSum(earned, amount), 0, kMostOfHost); // no host gives more
+}
+
+// Ink belongs to the player, wherever he earns it.
 void EarnInk(int amount, bool isInComboChallenge) {
-    GameData& profile = *GameData::FindInstance();
-    profile.ink() = CappedSum(profile.ink(), amount);
-    if (TorvexMultiplayer::IsClient()) {
-        int& earned = profile.inkGainedWhileCoopClient;
-        earned = std::clamp(CappedSum(earned, amount), 0, kMostOfHost); // no host gives more
-    }
+    int& ink = GameData::FindInstance()->ink();
+    ink = CappedSum(ink, amount);
+    if (TorvexMultiplayer::IsClient()) CountForWayHome(amount);
     HeroStats::IncrementStat(StatsNames::InkCollected, amount);
     if (isInComboChallenge) HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, amount);
 }
@@ -44,8 +47,8 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
         ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
 }
 
-// Called in each frame. Ink may wait beside the hero (`recentlyConsumedInk`) and is paid when his combo is over. At
-// present none does, because ConsumeInk pays at once.
+// Called in each frame. Ink that waits for the end of a combo is shown until then, and paid. At present ConsumeInk pays
+// at once, so that none waits.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const bool isComboOver = comboSystem->actualCombo <= 0 && timeSinceLastInkConsumed >= kInkShown;
@@ -53,7 +56,7 @@ void HeroLoadout::UpdateRecentlyConsumedInk() {
     if (mustInkWait)
         ShowWaitingInk();
     else
-        ResetRecentlyConsumedInk();
+        ResetRecentlyConsumedInk(); // which pays it
 }
 
 void HeroLoadout::ShowWaitingInk() const {

@@ -113,22 +113,19 @@ bool CanSlide(Vec2 way, float seconds) {
 // there, and `delay` is the time until he may begin.
 float SpeedPastRock(Vec2 way, float riseSpeed, float delay) {
     const float secondsToRock = way.y / riseSpeed;
-    const float secondsToSlide = secondsToRock - kReaction - delay;
-    if (!CanSlide(way, secondsToSlide)) return 0; // the same openings are in reach at any frame rate
-    const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
-    return way.x / (secondsToRock - secondsToNextFrame);
+    // The same openings are in reach at any frame rate, because this doesn't count with the real length of a frame.
+    const bool isInReach = CanSlide(way, secondsToRock - kReaction - delay);
+    const float secondsOfSlide = secondsToRock - std::min(Time::Delta(), kLongestFrame); // it begins in the next frame
+    return isInReach ? way.x / secondsOfSlide : 0;
 }
 
-// Returns how a hero slides past the rock that his head would hit at `corner`, to the opening on that `side` of it.
-Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side) {
-    const RayHit edge = FindEdgeOfRock(corner, side);
+// Returns how a hero whose head would hit rock at `corner` slides past the `edge` of that rock.
+Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, const RayHit& edge) {
     if (!edge || edge.point.x == corner.x) return {};
-    const float toEdge = edge.point.x - corner.x;
-    const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const float upToRock = corner.y - feet.y - kHeight;
-    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, upToRock - kClearOfRock};
-    const float whereHeroFits = edge.point.x + direction * kBesideEdge;
-    return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = whereHeroFits};
+    const float asideToEdge = edge.point.x - corner.x, upToRock = corner.y - feet.y - kHeight;
+    const float side = Sign(asideToEdge); // 1 if he slides to the right
+    const Vec2 wayOfHead = {asideToEdge + side * kClearOfRock, upToRock - kClearOfRock};
+    return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = edge.point.x + side * kBesideEdge};
 }
 
 // Looks for rock in the way of both sides of the head, for the rest of the jump. Rock before only one of them has an
@@ -137,8 +134,8 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float wayToPeak, float dela
     const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
     const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
     constexpr float kToRight = 1, kToLeft = -1;
-    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, kToRight);
-    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, kToLeft);
+    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, FindEdgeOfRock(left.point, kToRight));
+    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, FindEdgeOfRock(right.point, kToLeft));
     return {};
 }
 }
@@ -149,7 +146,7 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (IsOnWayUpWall()) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
     const float direction = WantedDirection();
-    UpdateBlockedTime(direction, isActuallyMoving);
+    UpdateBlockedTime(direction, isActuallyMoving); // on which NeedsHelpUpWall depends
     const bool isAllowed = GameOptions::FindInstance()->wallAssistEnabled;
     if (isAllowed && NeedsHelpUpWall()) TryWallAssist(direction);
 }
@@ -160,13 +157,13 @@ float HeroMovement::WantedDirection() const {
     return isDashHeld ? float(dashDirection) : movementInput;
 }
 
-// Counts for how many seconds the hero has been running against a wall, without a change of direction.
+// Counts in `isBlockedByWallTime` for how many seconds the hero has been running against a wall without turning.
 void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
     const bool isSameDirection = direction == wallAssistMovementIntent; // as in the last step
     const float secondsBefore = isSameDirection ? isBlockedByWallTime : 0;
     const bool isBlocked = direction != 0 && !isActuallyMoving && MayClimbWall();
     isBlockedByWallTime = isBlocked ? secondsBefore + Time::FixedDelta() : 0;
-    wallAssistMovementIntent = direction;
+    wallAssistMovementIntent = direction; // in which the wall is, also for ContinueWallAssist
 }
 
 bool HeroMovement::MayClimbWall() const {
@@ -177,23 +174,24 @@ bool HeroMovement::MayClimbWall() const {
 // Returns true when the hero has run against a wall for long enough. Whoever only falls past it isn't helped.
 bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
-    const bool isRising = thisRigidbody->velocity.y > 0;
-    if (!runsOrDashes && !isRising) return false;
-    const bool isThrownUp = !runsOrDashes && !didActuallyJump;     // and soon past the wall
-    const float leastTime = isThrownUp ? 0.f : Time::FixedDelta(); // for others one step isn't enough
-    return isBlockedByWallTime > std::max(kBlockedTime, leastTime) / bulletTimeModifier;
+    const bool isFalling = thisRigidbody->velocity.y <= 0;
+    if (!runsOrDashes && isFalling) return false;
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall
+    const float moreThanOneStep = std::max(kBlockedTime, Time::FixedDelta());
+    const float secondsNeeded = isThrownUp ? kBlockedTime : moreThanOneStep;
+    return isBlockedByWallTime > secondsNeeded / bulletTimeModifier;
 }
 
-// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
+// Helps the hero up the wall before him, unless a door or a trap is up there.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
     const bool isFromDash = isDashing || wasDashing;
     const float speedNeeded = SpeedToGetUpWall(top.point.y, isFromDash);
-    const bool isFastEnough = thisRigidbody->velocity.y >= speedNeeded;
-    const bool getsUpByHimself = isFastEnough && !isOnGround && !isFromDash;
-    if (getsUpByHimself) return;
-    if (!isFastEnough) thisRigidbody->velocity.y = speedNeeded;
+    float& riseSpeed = thisRigidbody->velocity.y;
+    const bool isInJump = !isOnGround && !isFromDash;
+    if (isInJump && riseSpeed >= speedNeeded) return; // he gets up by himself
+    riseSpeed = std::max(riseSpeed, speedNeeded);
     BeginWallAssist(top.point.y, isFromDash);
 }
 
@@ -205,16 +203,21 @@ float HeroMovement::SpeedToGetUpWall(float topHeight, bool isFromDash) const {
     return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
-// From now on ContinueWallAssist watches the hero until he is over the top, for which it needs what is noted here.
+// From now on ContinueWallAssist watches the hero on his way up the wall, until he is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
-    wasWallAssistUsed = true;
+    wasWallAssistUsed = true; // for as long as he is on his way
+    NoteStartOfWallAssist(topHeight, isFromDash);
+    jumpCountNow = 0;                       // he may jump on from up there
+    if (isOnGround) didActuallyJump = true; // because he leaves the ground as by a jump
+    UpdateGravity();                        // a dash had none, but on his way up a wall he has his weight
+}
+
+// Remembers how the hero's way up the wall has begun, and how high it leads. The end of the help depends on that.
+void HeroMovement::NoteStartOfWallAssist(float topHeight, bool isFromDash) {
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0;                       // he may jump on from up there
-    if (isOnGround) didActuallyJump = true; // because he leaves the ground as by a jump
-    UpdateGravity();                        // a dash had none
 }
 
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
@@ -235,11 +238,11 @@ void HeroMovement::EndWallAssist() {
     timeSinceWallAssistUsed = 0;
 }
 
-// Returns whether the wall up which the hero is helped is still on that `side` of him. Below its top it always counts
-// as there: of a rock that hangs in the air only the head is beside it at first.
+// Returns whether the wall up which the hero is helped is still on that `side` of him.
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
-    const bool isBelowTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
-    return isBelowTop || Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
+    const bool risesToTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
+    if (risesToTop) return true; // also if the rock hangs in the air, and only his head is beside it yet
+    return Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 
@@ -259,16 +262,18 @@ bool HeroMovement::IsInJumpOverWall() const {
     return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kInReachOfJump;
 }
 
-// Called in every fixed step. Pushes a hero on who falls and would just miss an edge. As long as that lasts,
-// `wasEdgeAssistUsed` is true.
+// Called in every fixed step. Pushes a hero on who falls and would just miss an edge.
 void HeroMovement::UpdateEdgeAssist() {
     const bool fallsForward = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
-    if (wasEdgeAssistUsed) {
-        edgeAssistTimer -= Time::FixedDelta();
-        const bool hasTurned = edgeAssistVelocity * movementInput < 0;
-        if (!fallsForward || hasTurned || edgeAssistTimer <= 0) EndEdgeAssist();
-    }
-    if (fallsForward && !wasEdgeAssistUsed) LookForMissedEdge(); // also right after a push has ended
+    if (IsPushedOntoEdge()) ContinueEdgeAssist(fallsForward);
+    if (fallsForward && !IsPushedOntoEdge()) HelpOntoMissedEdge(); // at once, also when a push has just ended
+}
+
+// Ends the push when its time is over, and when the hero has landed, stopped or turned.
+void HeroMovement::ContinueEdgeAssist(bool fallsForward) {
+    edgeAssistTimer -= Time::FixedDelta();
+    const bool hasTurned = edgeAssistVelocity * movementInput < 0;
+    if (!fallsForward || hasTurned || edgeAssistTimer <= 0) EndEdgeAssist();
 }
 
 void HeroMovement::EndEdgeAssist() {
@@ -278,11 +283,11 @@ void HeroMovement::EndEdgeAssist() {
 }
 
 // Looks a short, a medium and a long time ahead, and begins the help for the first edge that the hero would just miss.
-void HeroMovement::LookForMissedEdge() {
-    // Each look goes on for as long as a step lasts: else the hero would meet other edges at other frame rates.
-    const float lengthOfLook = Time::FixedDelta() - kRoundingOfStep;
+void HeroMovement::HelpOntoMissedEdge() {
+    // No moment until the next step may be left out, or the hero would meet other edges at other frame rates.
+    const float untilNextStep = Time::FixedDelta() - kRoundingOfStep;
     for (float seconds : kLookAhead)
-        for (float later = 0; later < lengthOfLook; later += kLookEvery)
+        for (float later = 0; later < untilNextStep; later += kLookEvery)
             if (TryEdgeAssist(seconds + later)) return;
 }
 
@@ -291,12 +296,16 @@ bool HeroMovement::TryEdgeAssist(float seconds) {
     const Vec2 unaided = predictFallPosition(/*withAssist=*/false, seconds),
                pushed = predictFallPosition(/*withAssist=*/true, seconds);
     const bool needsHelp = LandsAt(pushed) && !HasLandedBy(unaided);
-    if (!needsHelp) return false;
-    wasEdgeAssistUsed = true;
-    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * LeastShareThatLands(unaided, pushed);
+    if (needsHelp) BeginEdgeAssist(seconds, LeastShareThatLands(unaided, pushed));
+    return needsHelp;
+}
+
+// From now on Run adds `edgeAssistVelocity` to the hero's speed, for so many seconds.
+void HeroMovement::BeginEdgeAssist(float seconds, float shareOfPush) {
+    wasEdgeAssistUsed = true; // until EndEdgeAssist
     edgeAssistTimer = seconds;
+    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * shareOfPush;
     thisRigidbody->gravityScale = originalGravityScale; // he falls as usual meanwhile
-    return true;
 }
 
 // Returns how much of the push is enough to get the hero onto the ground that the whole of it reaches.
@@ -324,19 +333,21 @@ bool HeroMovement::HasLandedBy(Vec2 feet) const {
 // Run adds `upAssistVelocity` to his speed.
 void HeroMovement::UpdateEntranceUpAssist() {
     const bool isJumping = !isOnGround && jumpInput && thisRigidbody->velocity.y > 0;
-    if (isJumping) LookForOpening();
+    if (isJumping) SlideIfBesideOpening();
     const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
-    if (!isJumping || !isStillOnWay) EndEntranceUpAssist();
+    if (isJumping && isStillOnWay) return;
+    upAssistVelocity = 0;
+    wasUpAssistVelocityUsed = false;
 }
 
 // If the hero would hit his head beside an opening, he slides there from now on. Else an earlier slide goes on.
-void HeroMovement::LookForOpening() {
+void HeroMovement::SlideIfBesideOpening() {
     const Slide found =
         FindSlideIntoOpening(Position(), thisRigidbody->velocity, WayToPeakOfJump(), TimeUntilLookingUp());
     if (found.velocity == 0) return;
     upAssistVelocity = found.velocity;
     upAssistTargetPosition = found.target;
-    wasUpAssistVelocityUsed = true;
+    wasUpAssistVelocityUsed = true; // for as long as he slides
 }
 
 // Returns how far it is, straight along his velocity, up to the height at which the hero will stop rising.
@@ -352,11 +363,6 @@ float HeroMovement::TimeUntilLookingUp() const {
     return isFromGround ? std::max(0.f, kTakeOff - (timeSinceLastJump - Time::Delta())) : 0;
 }
 
-void HeroMovement::EndEntranceUpAssist() {
-    upAssistVelocity = 0;
-    wasUpAssistVelocityUsed = false;
-}
-
 // A hero who crouches on a floor, but with one foot on rock, is moved off the rock, so that he can drop.
 void HeroMovement::UpdateJumpDownAssist() {
     jumpDownAssistVelocity = 0;
@@ -369,11 +375,11 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isRightOnRock && !isLeftOnRock) jumpDownAssistVelocity = -kSlideOffSpeed;
 }
 
-// Called once a frame. A hero who has come from the room below is carried up through the opening in the floor, until
-// there is something to stand on below him or beside the opening.
+// Called once a frame. Carries a hero who has come from the room below up through the opening in the floor. He stops
+// when there is something to stand on below him.
 void HeroMovement::CheckStopAtOneWayPlatform() {
     if (!IsCarriedIntoRoom()) return;
-    stopAtOneWayPlatformTime += Time::Delta();
+    stopAtOneWayPlatformTime += Time::Delta(); // since he came through the opening
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
     if (IsAboveFloorOfRoom() || takesTooLong) return EndEntryFromBelow();
     float& riseSpeed = thisRigidbody->velocity.y;
@@ -417,7 +423,7 @@ void HeroMovement::CheckAlignWithGround() {
     if (!alignWithGround) return;
     alignWithGround = false;
     AlignWithGround();
-    timeSinceAlignedWithGround = 0;
+    CountAsPutHere();
 }
 
 // Returns true when a hero whose head is down can raise it. This matters in the air, too: a hero who stretched into a
@@ -431,12 +437,15 @@ bool HeroMovement::HasRoomToStretch() const {
 
 // A dash lifts the feet, a crouch lowers the head. Under low rock the head stays down, whatever he does.
 void HeroMovement::UpdateCollider() {
-    const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y; // since an earlier call
-    const bool mustStayDown = isHeadDown && !HasRoomToStretch();
+    const bool wasHeadDown = thisCollider->offset.y < initColliderOffset.y; // in the last frame
+    const bool mustStayDown = wasHeadDown && !HasRoomToStretch();
     const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // which stays on until he can get up
-    const bool liftsFeet = isDashing && !mustStayDown;
-    const bool lowersHead = !liftsFeet && (isCrouched || mustStayDown);
-    ShortenColliders(liftsFeet ? kDashLiftsFeet : 0, lowersHead ? kCrouch : 0);
+    if (isDashing && !mustStayDown)
+        ShortenColliders(/*fromBelow=*/kDashLiftsFeet, /*fromAbove=*/0);
+    else if (isCrouched || mustStayDown)
+        ShortenColliders(/*fromBelow=*/0, /*fromAbove=*/kCrouch);
+    else
+        ShortenColliders(0, 0);
 }
 
 // Gives the hero's colliders their usual measures, but for so many units at the feet and at the head.
@@ -448,14 +457,15 @@ void HeroMovement::ShortenColliders(float fromBelow, float fromAbove) {
     playerTrigger->offset = initTriggerOffset + shiftOfMiddle;
 }
 
-// Lifts a hero over a low step that blocks him. While he is blocked this is called again and again: one call throws him
-// up, and the next one, by which he is high enough, ends that.
+// Lifts a hero over a low step that blocks him. Called again and again: one call throws him up, and the next ends that.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
-    const bool isBlocked = !isRising && IsBeforeLowStep();
-    if (!isBlocked) return StopMovingUpWhileBlockedByLowGround();
-    thisRigidbody->velocity.y = kStepLift;
-    movingUpBlockedOnSmallPlatform = true;
+    if (isRising || !IsBeforeLowStep()) {
+        StopMovingUpWhileBlockedByLowGround(); // which changes nothing for who wasn't thrown up by this
+    } else {
+        thisRigidbody->velocity.y = kStepLift;
+        movingUpBlockedOnSmallPlatform = true;
+    }
 }
 
 // Returns whether something blocks the hero's feet that is too low to be a wall.
@@ -474,6 +484,6 @@ void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!movingUpBlockedOnSmallPlatform) return;
     movingUpBlockedOnSmallPlatform = false;
     thisRigidbody->velocity.y = kStepEnd;
-    timeWasNotOnGround = -kStepWithoutLanding; // HasLandedHard is true only when this is above 0
+    timeWasNotOnGround = -kStepWithoutLanding; // below 0 he doesn't count as having flown
     ignoreFallTime = kStepWithoutFall;
 }

@@ -36,9 +36,14 @@ void HeroMovement::StartDash() {
 
 void HeroMovement::ShowDashStart() {
     if (soundDash) soundDash->Play();
-    anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     if (dashAdd) ShowDashLines();
-    dashDistortionScaling += Time::FixedDelta(); // so StretchAirBehind shows it at once
+    dashDistortionScaling += Time::FixedDelta(); // its first seconds, by which StretchAirBehind shows it at once
+    ShowDashOnFigure();
+}
+
+// On the ground the hero runs faster, and in the air he stretches out.
+void HeroMovement::ShowDashOnFigure() {
+    anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     SetOnUpperBody("Sprinting", isOnGround);
     if (isOnGround) return;
     anim->SetTrigger("AirDash");
@@ -63,9 +68,14 @@ void HeroMovement::DashPlayer() {
         SetDashSpeed(); // first, because the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }
-    const bool wouldEndOverGap = dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap();
-    if (wouldEndOverGap) dashTimeLeft = kBridgeTime; // so it goes on to the other side
+    ProlongDashOverGap();
     if (dashTimeLeft <= 0) StopDash();
+}
+
+// A dash that would end over a gap goes on to the other side.
+void HeroMovement::ProlongDashOverGap() {
+    const bool isAboutToEnd = dashTimeLeft < kBridgeTime;
+    if (isAboutToEnd && HasMoved() && IsOverGap()) dashTimeLeft = kBridgeTime;
 }
 
 // Returns how much of the dash's time a fixed step takes.
@@ -92,8 +102,13 @@ bool HeroMovement::IsOverGap() const {
     if (isWallAhead) return false;
     const bool hasOtherSide = bool(Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground));
     if (!hasOtherSide) return false;
-    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1); // the right or left one
-    return !Physics::Ray(leadingFoot->Position(), {0, -1}, kEdgeDepth, ground);
+    return !Physics::Ray(LeadingFoot(), {0, -1}, kEdgeDepth, ground);
+}
+
+// Returns which side of the hero's feet is ahead in his dash.
+Vec2 HeroMovement::LeadingFoot() const {
+    constexpr size_t kLeft = 1, kRight = 2; // as FindGroundCheckPoints has listed them
+    return groundCheckPoints.at(dashDirectionNow > 0 ? kRight : kLeft)->Position();
 }
 
 // From now on Run sets the hero's speed again.

@@ -30,10 +30,11 @@ void HeroMovement::UseDustOfThisBook() {
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
         fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1);
-    timeSinceAlignedWithGround = 0; // whoever has just come in raises no dust as he touches the ground
+    CountAsPutHere(); // whoever has just come in raises no dust as he touches the ground
 }
 
-// Gives the hero the dust of this book, if he has that of another one.
+// Gives the hero the dust of this book for his runs, if he has that of another one. RefreshPlayerSketchDebris, which
+// comes next, does the same for his dashes.
 void HeroMovement::ReplaceDustOfOtherBook() {
     const Ref<World> world = World::FindInstance();
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
@@ -41,7 +42,7 @@ void HeroMovement::ReplaceDustOfOtherBook() {
     if (!isOtherBook) return;
     previouslyLoadedWorld = world->worldIndex;
     ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-    dashDustTemplate = {}; // forgotten, so that RefreshPlayerSketchDebris makes the dust of the dash anew, too
+    dashDustTemplate = {}; // so that the dust of his dashes doesn't count as the right one
 }
 
 // Puts a copy of that template in the place of the effect.
@@ -58,9 +59,13 @@ void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
     const bool isInPencil = world->isSketchbook;
-    TakeStompDebris(isInPencil ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab,
-                    /*endsWithRoom=*/!isInPencil);
-    TakeDashDust(isInPencil ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab);
+    if (isInPencil) {
+        TakeStompDebris(templates->secretStompDebrisEffectPrefab, /*endsWithRoom=*/false);
+        TakeDashDust(templates->secretGroundDashEffectPrefab);
+    } else {
+        TakeStompDebris(templates->playerStompDebrisEffectPrefab, /*endsWithRoom=*/true);
+        TakeDashDust(templates->playerGroundDashEffectPrefab);
+    }
 }
 
 void HeroMovement::TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom) {

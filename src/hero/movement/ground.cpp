@@ -23,17 +23,21 @@ constexpr float kBetweenLooks = 0.2f;      // units between two places where a l
 
 // Finds out whether the hero stands on the ground, and on what.
 void HeroMovement::UpdateGround() {
+    UpdateFooting();
+    const bool followsGround = isOnGround && footing.isFound; // also where it falls away
+    if (IsTakingOff())
+        isOnGround = isOnGround && IsGroundBelow(); // until his feet are clear of it
+    else if (followsGround || IsGroundBelow())
+        StandOnGround();
+    else
+        isOnGround = false;
+}
+
+// Finds what is below the hero's feet, on which IsTakingOff and his next step depend.
+void HeroMovement::UpdateFooting() {
     footing = FindFooting();
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
-
-    const bool isTakingOff = IsTakingOff();
-    const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
-    const bool hasLeftGround = !followsGround && !IsGroundBelow();
-    if (hasLeftGround)
-        isOnGround = false;
-    else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
-        StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {
@@ -108,7 +112,7 @@ HeroMovement::Footing HeroMovement::FindGroundBelowBox() const {
     return highest;
 }
 
-// Looks for ground from the height of the knees down, so far to the side of the hero's middle.
+// Returns the first ground from the height of the knees down, so far to the side of the hero's middle.
 HeroMovement::Footing HeroMovement::FindFootingAt(float toSide) const {
     RayHit hits[8];
     const Vec2 knee = Vec2(Position()) + Vec2(toSide, kKnee);
@@ -127,18 +131,18 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     const float running = thisRigidbody->velocity.x;
     if (std::abs(running) < 1) return {};
     const float side = std::copysign(1.f, running);
-    // Where the leading corner of his box will be.
-    const Vec2 nextCorner = Vec2(Position()) + Vec2(side * initColliderSize.x / 2 + running * Time::FixedDelta(), 0);
-    const float height = HeightOfRamp(nextCorner, side);
+    const float toCornerAfterStep = side * initColliderSize.x / 2 + running * Time::FixedDelta();
+    const float height = HeightOfRamp(Vec2(Position()) + Vec2(toCornerAfterStep, 0), side);
     if (height == kNowhere) return {};
-    return {.isFound = true, .gap = -height}; // a gap is measured downward
+    return {.isFound = true, .gap = -height}; // so that SpeedOntoGround leads him there
 }
 
-// A ramp is thought to lead up to the edge of each low step. Returns how high above the feet the highest of them is at
-// the `corner` of the hero's box, or kNowhere without a step on that `side`.
+// Looks on that `side` of the hero for steps that he can run over, up to a wall. Returns how high above his feet the
+// highest ramp to one of them is at the `corner` of his box, or kNowhere without a step.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
     float highestRamp = kNowhere;
-    for (float ahead = 0; ahead < singleStepJumpHeight + kBetweenLooks; ahead += kBetweenLooks) {
+    const float farthest = singleStepJumpHeight + kBetweenLooks; // the ramp to a step farther away hasn't begun here
+    for (float ahead = 0; ahead < farthest; ahead += kBetweenLooks) {
         const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
         const RayHit ground = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
         const bool isWall = ground && ground.distance == 0; // it is higher than a step

@@ -73,6 +73,7 @@ public:
     float singleStepJumpHeight = 1.2f;
     bool movingUpBlockedOnSmallPlatform = false;
     bool IsOnWayUpWall() const { return wasWallAssistUsed; }                  // with the help for that
+    bool IsPushedOntoEdge() const { return wasEdgeAssistUsed; }               // which his fall would just miss
     bool IsCarriedIntoRoom() const { return stopAtOneWayPlatform; }           // from the one below
     bool IsDropping() const { return oneWayPlatformFallingTime > 0; }         // through one-way floors
     bool IsHoppingOverStep() const { return movingUpBlockedOnSmallPlatform; } // a low one that blocked him
@@ -133,7 +134,7 @@ private:
     void StopMoveAnimation();
     void ShowWalk(float forward);
     void Run(float move, bool crouch, bool isDashInput);
-    void LetGoOfRope(bool isSteering);
+    void SlideOffRock();
     void SetSpeedSideways(float ownSpeed);
     float SpeedOfRun(float move, bool crouch, bool isDashInput) const;
     float PushOfLastHit() const;
@@ -155,9 +156,12 @@ private:
     void CutJump();
     float SpeedToRise(float height) const;
     void UpdateMovements();
+    void HelpOverObstacles(bool isMoving);
     void ShowMovement(bool isMoving);
     void SpinInAir();
     bool HasLandedHard() const;
+    bool HasFallenFreely() const;
+    void NoteWhereFallBegins();
     void ForgetOlderHold();
     bool IsHeldByOpening() const { return wantsToLeaveLevel || wantedToLeaveLevel; } // in this frame or the last
     void ShowLanding();
@@ -186,7 +190,7 @@ private:
     Step BeginStepOnFoot();
     Step BeginStepInAir();
     void EndStep(const Step& step);
-    void EndStepOnFoot(const Step& step);
+    void SetSpeedAfterFreeStep(const Step& step);
     void UpdateGroundAfterStep();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
@@ -214,6 +218,7 @@ private:
     Vec2 Feet() const { return groundCheckPoints.at(0)->Position(); }
     bool IsAnySolid(std::span<const Ref<Collider>> things) const;
     void UpdateGround();
+    void UpdateFooting();
     void StandOnGround();
     void EndFlight();
     bool IsTakingOff() const;
@@ -247,11 +252,11 @@ private:
         float speedOntoIt = 0;        // which he needs for that
     };
     void HelpOntoNextFloor();
+    void ThrowOnto(const FloorAbove& floor);
     FloorAbove FindNextFloor() const;
     FloorAbove ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const;
     bool HasPassedNextFloor() const;
     Vec2 FloorProbe(size_t foot) const;
-    float SpeedOnto(const RayHit& floor, Vec2 foot) const;
     bool NearlyReaches(float speedToFloor) const;
     // Left of the press down onto a floor that he has passed; below 0 it is minus the seconds since.
     float& SecondsOfPress() { return oneWayPassingParticleCooldown; }
@@ -259,7 +264,7 @@ private:
     void StopOnPassedFloor();
     bool HasJumpedOnFromFloor();
     void FinishPassingFloor(float passedFloor);
-    void BeginPress(float floorHeight);
+    void LandOnPassedFloor();
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
     void SetPassable(std::span<const RayHit> things, bool isPassable);
@@ -267,6 +272,7 @@ private:
     bool WantsThroughFloors() const;
     void DropIfAsked(bool isAsked);
     void DropThroughFloor();
+    void BeginDrop();
     bool IsRightAboveFloor() const;
 
     // The dash.
@@ -277,13 +283,16 @@ private:
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
     void ShowDashStart();
+    void ShowDashOnFigure();
     void ShowDashLines();
     void UpdateDashMotion();
     void ResetDashTime();
     void DashPlayer();
     static float DashTimeOfStep();
     void SetDashSpeed();
+    void ProlongDashOverGap();
     bool IsOverGap() const;
+    Vec2 LeadingFoot() const;
     void CountSecondsOfDash();
     void StretchAirBehind();
     void ShowDash(bool isMoving);
@@ -301,7 +310,9 @@ private:
     int stompDebrisCount = 10, stompDebrisPoolIdx = -1, fxStompPoolIdx = -1;
     Ref<ParticleSystem> fxStompLand; // a template
     Ref<SoundEventEmitter> soundLandStomp;
+    void TurnStompAside(Vec2 wayToTarget);
     void StandOnPassedFloor();
+    void PutOntoFloor(const RayHit& floor);
     void LandStomp();
     void LimitStomp();
     void StartShockwave();
@@ -323,6 +334,7 @@ private:
     float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f;
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
+    void CountAsPutHere() { timeSinceAlignedWithGround = 0; } // and not as fallen, so that no landing is shown
     void FixedUpdateWallAssist(bool isActuallyMoving);
     float WantedDirection() const;
     void UpdateBlockedTime(float direction, bool isActuallyMoving);
@@ -331,6 +343,7 @@ private:
     void TryWallAssist(float direction);
     float SpeedToGetUpWall(float topHeight, bool isFromDash) const;
     void BeginWallAssist(float topHeight, bool isFromDash);
+    void NoteStartOfWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
     void EndWallAssist();
     bool IsBesideClimbedWall(Vec2 side) const;
@@ -338,17 +351,18 @@ private:
     bool IsInJumpOverWall() const;
     bool IsHelpedUpWall() const;
     void UpdateEdgeAssist();
+    void ContinueEdgeAssist(bool fallsForward);
     void EndEdgeAssist();
-    void LookForMissedEdge();
+    void HelpOntoMissedEdge();
     bool TryEdgeAssist(float seconds);
+    void BeginEdgeAssist(float seconds, float shareOfPush);
     float LeastShareThatLands(Vec2 unaided, Vec2 pushed) const;
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;
     bool HasLandedBy(Vec2 feet) const;
-    void LookForOpening();
+    void SlideIfBesideOpening();
     float WayToPeakOfJump() const;
     float TimeUntilLookingUp() const;
-    void EndEntranceUpAssist();
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
     void UpdateJumpDownAssist();
     bool IsBeforeLowStep() const;

@@ -39,8 +39,7 @@ bool IsRock(const RayHit& hit) {
 void HeroMovement::CheckGround() {
     RiseThroughFloors(); // first, because it changes his speed
     const float riseSpeed = thisRigidbody->velocity.y;
-    const bool hasStopped = std::abs(riseSpeed) < kStill;
-    if (hasStopped) wasOneWayAssistUsed = false; // the next time he rises, HelpOntoNextFloor may help him again
+    if (std::abs(riseSpeed) < kStill) wasOneWayAssistUsed = false; // his next rise may be helped again
     const bool isRising = riseSpeed > kStill && !isOnGround;
     if (!isRising) ChooseFloorsToStandOn();
 }
@@ -57,8 +56,8 @@ void HeroMovement::ForgetFloors() {
 // Lets a hero who jumps come up through floors, and land on the last one that he gets through.
 void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
-    if (!isOnGround) HelpOntoNextFloor();
-    PressOntoPassedFloor();
+    if (!isOnGround) HelpOntoNextFloor(); // which notes the next floor for the last line
+    PressOntoPassedFloor();               // the floor before that one
     if (HasPassedNextFloor()) FinishPassingFloor(oneWayPassingHeight);
 }
 
@@ -81,15 +80,18 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// Finds the floor through which a rising hero comes up next. If he would only nearly reach it, he gets the speed that
-// he lacks, once in a jump.
+// Notes through which floor a rising hero comes up next. If he would only nearly reach it, he is thrown onto it.
 void HeroMovement::HelpOntoNextFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
     const FloorAbove next = FindNextFloor();
     if (next.height != kNowhere) oneWayPassingHeight = next.height; // for HasPassedNextFloor
-    if (!next.isNearlyReached) return;
-    thisRigidbody->velocity.y = next.speedOntoIt + kSpareSpeed;
+    if (next.isNearlyReached) ThrowOnto(next);
+}
+
+// Gives the hero the speed that he lacks for a floor above him, once in a rise.
+void HeroMovement::ThrowOnto(const FloorAbove& floor) {
+    thisRigidbody->velocity.y = floor.speedOntoIt + kSpareSpeed;
     wasOneWayAssistUsed = true;
 }
 
@@ -97,15 +99,13 @@ void HeroMovement::HelpOntoNextFloor() {
 // of his feet is beside him, and doesn't count.
 HeroMovement::FloorAbove HeroMovement::FindNextFloor() const {
     FloorAbove next;
-    int feetBelowFloors = 0;
-    for (size_t foot = 0; foot < groundCheckPoints.size(); ++foot) {
+    bool isOtherFootBelowFloor = false;
+    for (size_t foot = 0; foot < groundCheckPoints.size() && !next.isNearlyReached; ++foot) {
         RayHit buffer[10];
         const int count = Physics::RayAll(FloorProbe(foot), {0, 1}, kFarAbove, oneWayMask, buffer);
         if (count == 0) continue;
-        ++feetBelowFloors;
-        if (feetBelowFloors == 1) continue; // no other foot is known to be below a floor yet
-        next = ChooseNextFloor({buffer, size_t(count)}, foot);
-        if (next.isNearlyReached) break;
+        if (isOtherFootBelowFloor) next = ChooseNextFloor({buffer, size_t(count)}, foot);
+        isOtherFootBelowFloor = true;
     }
     return next;
 }
@@ -120,18 +120,13 @@ Vec2 HeroMovement::FloorProbe(size_t foot) const {
 HeroMovement::FloorAbove HeroMovement::ChooseNextFloor(std::span<const RayHit> floors, size_t foot) const {
     const Vec2 feet = groundCheckPoints[foot]->Position();
     for (const RayHit& floor : floors) {
-        const float speedOntoIt = SpeedOnto(floor, feet);
+        const float speedOntoIt = SpeedToRise(floor.point.y - feet.y + kMargin);
         if (!NearlyReaches(speedOntoIt)) continue;
         const bool isRockInWay = !IsWayFree(FloorProbe(foot), floors.front().point.y);
         if (isRockInWay) break;
         return {.height = floor.point.y, .isNearlyReached = true, .speedOntoIt = speedOntoIt};
     }
     return {.height = floors.back().point.y};
-}
-
-// Returns how fast a hero must rise to get his foot above a floor.
-float HeroMovement::SpeedOnto(const RayHit& floor, Vec2 foot) const {
-    return SpeedToRise(floor.point.y - foot.y + kMargin);
 }
 
 // Returns true for a hero late in his jump who would get onto a floor if he were a little faster.
@@ -145,17 +140,16 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
 // Called in each fixed step. A hero who has come up through a floor is pressed down for a moment, so that he lands on
 // it. He may jump on instead.
 void HeroMovement::PressOntoPassedFloor() {
-    float& secondsLeft = SecondsOfPress();
-    secondsLeft -= Time::FixedDelta();
-    const bool isPressed = secondsLeft > 0;
-    const bool mayStillLand = secondsLeft >= -kLateLanding; // for a moment after the press, too
-    const float floorHeight = lastOneWayPassingHeight;
-    if (mayStillLand && Feet().y < floorHeight)
-        StopOnPassedFloor();
-    else if (isPressed && Feet().y > floorHeight && !HasJumpedOnFromFloor())
+    SecondsOfPress() -= Time::FixedDelta();
+    const bool isPressed = SecondsOfPress() > 0;
+    const bool mayStillLand = SecondsOfPress() >= -kLateLanding; // also right after the press
+    const float heightAboveFloor = Feet().y - lastOneWayPassingHeight;
+    if (heightAboveFloor < 0 && mayStillLand) StopOnPassedFloor();
+    if (heightAboveFloor > 0 && isPressed && !HasJumpedOnFromFloor())
         thisRigidbody->velocity.y -= kPress * Time::FixedDelta();
 }
 
+// The hero has come back down to the floor. From now on he is neither pressed nor stopped there.
 void HeroMovement::StopOnPassedFloor() {
     thisRigidbody->velocity.y = 0;
     SecondsOfPress() = 0;
@@ -167,51 +161,51 @@ bool HeroMovement::HasJumpedOnFromFloor() {
     return thisRigidbody->velocity.y >= 1 + kJumpsOn * SecondsOfPress();
 }
 
-// The hero has come up through a floor, and may pass the next one. Unless a jump of his own leads far above this one,
-// he lands here.
+// The hero has come up through a floor, and lands there unless a jump of his own leads him far above it.
 void HeroMovement::FinishPassingFloor(float passedFloor) {
-    lastOneWayPassingHeight = passedFloor; // onto which PressOntoPassedFloor presses him
-    oneWayPassingHeight = kNowhere;
-    const bool hasJumpedFromNearFloor = lastUserJumpHeight >= passedFloor - kOwnJump; // so he gets far above it
-    const float floorNearFeet = FindFloorNearFeet();
-    if (floorNearFeet == kNowhere || hasJumpedFromNearFloor) return;
-    wasOneWayAssistUsed = false;
-    jumpCountNow = 1; // if he jumps before he has landed, it is a jump in the air
-    const bool isPressedAlready = SecondsOfPress() >= 0;
-    if (!isPressedAlready) BeginPress(floorNearFeet);
+    oneWayPassingHeight = kNowhere; // he may pass the next one
+    lastOneWayPassingHeight = passedFloor;
+    const float whereJumpBegan = lastUserJumpHeight;
+    const bool jumpsFarAbove = whereJumpBegan >= passedFloor - kOwnJump;
+    if (!jumpsFarAbove) LandOnPassedFloor();
 }
 
-// From now on PressOntoPassedFloor leads the hero down to the floor. The dust of his landing is shown at once.
-void HeroMovement::BeginPress(float floorHeight) {
+// Called when the hero is above the floor on which he shall land. PressOntoPassedFloor leads him down to it.
+void HeroMovement::LandOnPassedFloor() {
+    const float floorNearFeet = FindFloorNearFeet();
+    if (floorNearFeet == kNowhere) return;
+    wasOneWayAssistUsed = false; // his next rise may be helped again
+    jumpCountNow = 1;            // if he jumps before he has landed, it is a jump in the air
+    const bool isPressedAlready = SecondsOfPress() >= 0;
+    if (isPressedAlready) return;
     SecondsOfPress() = kPassPause;
-    ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
+    ShowEffect(fxPlayerLand, {Position().x, floorNearFeet + 1}, fxLandPoolIdx); // the dust of his landing
 }
 
 // Returns the height of the first floor from just below the feet up, or kNowhere. What is only above one foot is beside
 // the hero, and doesn't count.
 float HeroMovement::FindFloorNearFeet() const {
-    float firstHeight = kNowhere;
-    int feetBelowFloors = 0;
+    float aboveOtherFoot = kNowhere;
     for (size_t foot = 0; foot < groundCheckPoints.size(); ++foot) {
         const RayHit floor = Physics::Ray(FloorProbe(foot), {0, 1}, kNearAbove, oneWayMask);
         if (!floor) continue;
-        if (feetBelowFloors == 0) firstHeight = floor.point.y;
-        ++feetBelowFloors;
+        if (aboveOtherFoot != kNowhere) return aboveOtherFoot;
+        aboveOtherFoot = floor.point.y;
     }
-    return feetBelowFloors > 1 ? firstHeight : kNowhere;
+    return kNowhere;
 }
 
-// Decides for each floor below whether it holds the hero or lets him drop. Where his feet disagree on a floor, the last
-// of them counts.
+// Decides for each floor below whether it holds the hero or lets him drop. Mostly all feet are above the same one, and
+// then the last foot decides: it knows of the rock below any of them.
 void HeroMovement::ChooseFloorsToStandOn() {
     isOnOneWayCollision = false;
     bool isRockBelow = false; // so near that he couldn't drop far
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit buffer[10];
         const std::span<const RayHit> below = FindBelow(foot->Position(), buffer);
-        if (std::ranges::any_of(below, IsRock)) isRockBelow = true; // for the next feet, too: it is mostly one floor
+        isRockBelow = isRockBelow || std::ranges::any_of(below, IsRock);
         const bool canDrop = !isRockBelow && !below.empty();
-        if (canDrop) isOnOneWayCollision = true;
+        if (canDrop) isOnOneWayCollision = true; // so DropIfAsked lets him
         SetPassable(below, canDrop && WantsThroughFloors());
     }
 }

@@ -52,10 +52,16 @@ float PaceInBlow(float seconds) {
     return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
 
+// The edge of a ledge has turned the hero up. It may stop his fall, but not throw him up.
+float RiseAtLedge(float turned, float expected) {
+    const bool wasFalling = expected < 0;
+    return wasFalling ? std::min(turned, 0.f) : expected;
+}
+
 // Rock above the hero has taken some of his speed. A steep overhang doesn't slow his rise, but a flat ceiling does.
 float RiseBelowOverhang(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
-    const bool isSteep = lost.y < std::abs(lost.x);
+    const bool isSteep = lost.y < std::abs(lost.x); // it has slowed his run more than his rise
     const bool stillRises = turned.y > kCreepSpeed;
     return isSteep && stillRises ? expected.y : turned.y;
 }
@@ -134,23 +140,19 @@ void HeroMovement::ShowWalk(float forward) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
 }
 
-// Sets the hero's speed sideways for this frame. Without control he keeps the speed that he has, and a rope moves him
-// alone.
+// Sets the hero's speed sideways for this frame. A rope moves him alone, until he has landed or is steered.
 void HeroMovement::Run(float move, bool crouch, bool isDashInput) {
-    if (!horizontalControl) {
-        const bool mustSlideOffRock = jumpDownAssistVelocity != 0; // to drop through the floor beside it
-        if (mustSlideOffRock) thisRigidbody->velocity.x = jumpDownAssistVelocity;
-        return;
-    }
+    if (!horizontalControl) return SlideOffRock(); // else he keeps the speed that he has
     const float ownSpeed = SpeedOfRun(move, crouch, isDashInput);
-    LetGoOfRope(/*isSteering=*/ownSpeed != 0);
+    const bool hasLanded = isOnGround && thisRigidbody->velocity.y <= 0;
+    if (hasLanded || ownSpeed != 0) isUsingRope = false;
     if (!isUsingRope) SetSpeedSideways(ownSpeed);
 }
 
-// Ends the hero's flight with a rope when he has landed, or when his player steers him somewhere else.
-void HeroMovement::LetGoOfRope(bool isSteering) {
-    const bool hasLanded = isOnGround && thisRigidbody->velocity.y <= 0;
-    if (hasLanded || isSteering) isUsingRope = false;
+// Moves a hero aside who wants to drop through a floor, but has one foot on the rock beside it.
+void HeroMovement::SlideOffRock() {
+    const bool isHalfOnRock = jumpDownAssistVelocity != 0;
+    if (isHalfOnRock) thisRigidbody->velocity.x = jumpDownAssistVelocity;
 }
 
 // The hero's own speed, the help of the assists, his last hit and the recoil of his gun add up.
@@ -193,8 +195,8 @@ Vec2 HeroMovement::CalculateKnockback() const {
     const float aim = gun.Object().WorldRotation().Degrees();
     if (IsSteep(aim)) return {};
     const float speed = gun.GetRecoil() * kForceStep * TimeManager::LegacyForceMultiplier / thisRigidbody->mass;
-    const float shareSideways = std::cos(aim * kDegrees);
-    return {(facingRight ? -speed : speed) * shareSideways, 0};
+    const float speedBack = speed * std::cos(aim * kDegrees); // 0 degrees are straight ahead, on both sides
+    return {facingRight ? -speedBack : speedBack, 0};
 }
 
 // Returns whether a gun that is turned by so many degrees points steeply up. To the left it turns the other way round.
@@ -257,7 +259,7 @@ void HeroMovement::ApplyJump() {
     NoteJump();
 }
 
-// A jump ends whatever else the hero does in the air.
+// A jump ends the hero's dash, his stomp and the help up a wall.
 void HeroMovement::EndMovesBeforeJump() {
     if (isDashing) StopDash();
     if (isStomping) {
@@ -312,17 +314,21 @@ void HeroMovement::DropIfAsked(bool isAsked) {
     if (isAsked && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
-// Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;
-// from higher up it lands there.
+// Lets the hero drop through the one-way floor below him, unless he comes down on it with a stomp from higher up.
 void HeroMovement::DropThroughFloor() {
-    const bool landsThere = isStomping && !IsRightAboveFloor();
-    if (landsThere) return;
-    if (isStomping) StopStompPlayer(kWithoutShake, kWithShockwave);
-    oneWayPlatformFallingTime = kDropTime;
-    ChooseFloorsToStandOn(); // which lets him through while he is dropping
-    jumpCountNow = 1;        // whoever also presses Jump wants to get down, not up again
+    if (isStomping) {
+        if (!IsRightAboveFloor()) return;
+        StopStompPlayer(kWithoutShake, kWithShockwave);
+    }
+    BeginDrop();
+}
+
+void HeroMovement::BeginDrop() {
+    oneWayPlatformFallingTime = kDropTime; // as long as that lasts, IsDropping is true,
+    ChooseFloorsToStandOn();               // and no floor holds him
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
+    jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
 }
 
 bool HeroMovement::IsRightAboveFloor() const {
@@ -331,23 +337,26 @@ bool HeroMovement::IsRightAboveFloor() const {
     return bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
 }
 
-// Called in every fixed step: finds out where the hero stands, helps him, shows what he does, and moves him.
+// Called in every fixed step. Finds out how the hero moves now, shows that, and lets him move on.
 void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
     UpdateGround(); // after dash and stomp, because it depends on his speed whether he leaves the ground
     if (isDead) SpinInAir();
-    ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
+    ShowLanding(); // before his speed and the time of his flight change
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
-    if (!isDead) {
-        FixedUpdateWallAssist(isMoving);
-        UpdateEdgeAssist();
-    }
+    if (!isDead) HelpOverObstacles(isMoving);
     ShowMovement(isMoving);
     UpdateAirTime();
-    CheckGround();            // last, because it corrects the speed that all others have set
-    StartRoutine(MakeStep()); // in which the physics moves him, right after this
+    CheckGround(); // last, because one-way floors correct the speed that all others have set
+    StartRoutine(MakeStep());
+}
+
+// Helps a hero who has run against a wall, or would just miss an edge.
+void HeroMovement::HelpOverObstacles(bool isMoving) {
+    FixedUpdateWallAssist(isMoving);
+    UpdateEdgeAssist();
 }
 
 // Shows on the figure, with dust, sounds and the pad how the hero moves.
@@ -368,7 +377,8 @@ void HeroMovement::SpinInAir() {
     if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
 }
 
-// Moves the hero by a fixed step, so that it doesn't matter how long a step is, nor how many of them a frame has.
+// Lets the physics move the hero by a fixed step, and corrects his speed before and after it: how long a step is, and
+// how many of them a frame has, must not matter.
 Routine HeroMovement::MakeStep() {
     previousPosition = Position(); // from which HasMoved measures the step
     wasDashing = isDashing;
@@ -381,7 +391,7 @@ Routine HeroMovement::MakeStep() {
 // Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
-    MoveAwayFromCorner();
+    MoveAwayFromCorner();                   // if one has held him up a moment ago
     fallSpeed = -thisRigidbody->velocity.y; // for HasLandedHard, because the ground may stop him in this step
     return IsOnFoot() ? BeginStepOnFoot() : BeginStepInAir();
 }
@@ -396,32 +406,34 @@ HeroMovement::Step HeroMovement::BeginStepOnFoot() {
     return {.isOnFoot = true, .expected = velocity - Vec2(0, pull)};
 }
 
-// The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
-// step is. Half of the pull must come only afterwards: it is added here, and EndStep subtracts it.
+// In the air the hero must move with the mean speed that he has during the step, and not with that at its end. So half
+// of gravity's pull, which the physics subtracts before it moves him, is kept back until EndStep.
 HeroMovement::Step HeroMovement::BeginStepInAir() {
     Vec2& velocity = thisRigidbody->velocity;
-    const float pull = PullOfStep(), pullAfterwards = pull / 2;
-    climbSpeed = 0;
-    velocity.y += pullAfterwards;
-    return {.isOnFoot = false, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
+    const float pull = PullOfStep(), keptBack = pull / 2;
+    climbSpeed = 0; // he runs along no slope
+    velocity.y += keptBack;
+    const Vec2 meanVelocity = velocity - Vec2(0, pull);
+    return {.isOnFoot = false, .pullAfterwards = keptBack, .expected = meanVelocity};
 }
 
 // Called when the physics has moved the hero. `step` says how fast he should be now, if nothing was in his way.
 void HeroMovement::EndStep(const Step& step) {
-    if (IsHeldUpByCorner(step.expected)) LetGoOfCorner(); // asked before the next line hides what he has lost
+    if (IsHeldUpByCorner(step.expected)) LetGoOfCorner(); // asked before the next line gives back what he has lost
     RestoreSteeredSpeed(step.expected);
-    const bool wasStopped = std::abs(step.expected.y - thisRigidbody->velocity.y) >= kStill; // by ground or ceiling
-    if (wasStopped) return;
-    if (step.isOnFoot)
-        EndStepOnFoot(step);
-    else
-        thisRigidbody->velocity.y = step.expected.y - step.pullAfterwards; // which BeginStepInAir has kept back
+    const bool risesAsExpected = std::abs(step.expected.y - thisRigidbody->velocity.y) < kStill;
+    if (risesAsExpected) SetSpeedAfterFreeStep(step); // else ground or ceiling has stopped him
 }
 
-// The hero keeps the speed of the slope on which he runs, and loses the one that has led him down to the ground.
-void HeroMovement::EndStepOnFoot(const Step& step) {
-    climbSpeed = footing.ClimbSpeed(step.expected.x);
-    thisRigidbody->velocity.y = climbSpeed;
+// Called when nothing has changed how fast the hero rises or falls. Takes back what BeginStep did only for that step.
+void HeroMovement::SetSpeedAfterFreeStep(const Step& step) {
+    float& riseSpeed = thisRigidbody->velocity.y;
+    if (step.isOnFoot) {
+        climbSpeed = footing.ClimbSpeed(step.expected.x); // of the slope alone, without the way down onto the ground
+        riseSpeed = climbSpeed;
+    } else {
+        riseSpeed = step.expected.y - step.pullAfterwards; // the half of gravity's pull that was kept back
+    }
 }
 
 // Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
@@ -431,8 +443,8 @@ void HeroMovement::UpdateGroundAfterStep() {
     if (!isRising) ChooseFloorsToStandOn(); // first, because only floors that hold him are ground
     UpdateGround();
     const bool hasStompLanded = isStomping && isOnGround;
-    if (hasStompLanded) StompPlayer(); // which ends the stomp
-    UpdateGravity();                   // because a stomp had none
+    if (hasStompLanded) StompPlayer(); // which ends the stomp, because he is on the ground
+    UpdateGravity();                   // of which a stomp had none
 }
 
 // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
@@ -460,14 +472,13 @@ bool HeroMovement::IsWallAt(float side) const {
     return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
-// Gives a hero whom his player steers the speed back that rock has taken in this step, even where he runs against a
-// wall. His player commands it only once a frame, and it must last for all steps of the frame.
+// Gives a hero whom his player steers the speed back that rock has taken in this step.
 void HeroMovement::RestoreSteeredSpeed(Vec2 expected) {
     if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || IsOnWayUpWall();
     if (isFlying && !IsThrownUp()) velocity.y = RiseAlongRock(velocity, expected);
-    velocity.x = expected.x;
+    velocity.x = expected.x; // also toward a wall: it is set once a frame, and must last for all steps of that
 }
 
 // Returns whether the hero goes where his player wants. A rope moves him alone, and so does a hit in its first frame.
@@ -479,11 +490,10 @@ bool HeroMovement::IsSteered() const {
 // Returns how fast a hero should rise whom rock has turned from the `expected` velocity. Without this, running against
 // an overhang would press him down, and against the edge of a ledge throw him up, anew in each step.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
-    const bool ranAgainstRock = (expected.x - turned.x) * expected.x > kStill;
-    if (!ranAgainstRock) return turned.y;
-    const bool isAtLedge = turned.y > expected.y;                        // it has turned him up
-    if (isAtLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
-    return RiseBelowOverhang(turned, expected);
+    const bool hasLostSpeedAhead = (expected.x - turned.x) * expected.x > kStill;
+    if (!hasLostSpeedAhead) return turned.y;
+    const bool wasTurnedUp = turned.y > expected.y;
+    return wasTurnedUp ? RiseAtLedge(turned.y, expected.y) : RiseBelowOverhang(turned, expected);
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -495,11 +505,14 @@ bool HeroMovement::HasMoved() const {
 // UpdateGround has found the ground, and before UpdateAirTime forgets the flight.
 bool HeroMovement::HasLandedHard() const {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
-    const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
-    const bool isShownOtherwise = isStomping || IsHoppingOverStep(); // a stomp lands with a bang, a hop runs on
-    if (!hasJustLanded || isPutThere || isShownOtherwise) return false;
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
-    return speed > kHardLandingSpeed;
+    return hasJustLanded && HasFallenFreely() && speed > kHardLandingSpeed;
+}
+
+// A stomp lands with a bang of its own, a hop over a step runs on, and who was just put on the ground never fell.
+bool HeroMovement::HasFallenFreely() const {
+    const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
+    return !isStomping && !IsHoppingOverStep() && !wasPutThere;
 }
 
 // Shows a hard landing on the figure, with dust, sound and the pad.
@@ -516,7 +529,8 @@ void HeroMovement::ShowLanding() {
 void HeroMovement::UpdateAirTime() {
     timeSinceAlignedWithGround += Time::FixedDelta();
     timeWasNotOnGround = isOnGround ? 0 : timeWasNotOnGround + Time::FixedDelta();
-    wasAirDashSinceGrounded = !isOnGround && (isDashing || wasAirDashSinceGrounded);
+    if (isDashing) wasAirDashSinceGrounded = true;
+    if (isOnGround) wasAirDashSinceGrounded = false;
     const bool isTooLateToJump = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
     if (isTooLateToJump) jumpCountNow = std::max(jumpCountNow, 1); // whoever ran over an edge has lost his first jump
 }
@@ -674,13 +688,18 @@ void HeroMovement::UpdateMovementOnceAFrame() {
     UpdateGravity();
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
-    const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    if (!isFalling) jumpPeakHeight = Position().y; // the height from which he will have fallen
+    NoteWhereFallBegins();
     ShowGroundDashDust();
     CheckStopAtOneWayPlatform();
     UpdateCollider();
     playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
     ForgetOlderHold();
+}
+
+// The shockwave of a stomp depends on how far the hero has fallen.
+void HeroMovement::NoteWhereFallBegins() {
+    const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
+    if (!isFalling) jumpPeakHeight = Position().y;
 }
 
 // An opening that holds the hero back says so anew in every frame. What it has said in this one still counts in the

@@ -97,12 +97,16 @@ void HeroMovement::StartStomp() {
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     const Ref<SceneObject> target = FindTargetNearlyBelow(Position());
     if (!target) return;
-    const Vec2 way = target->Position() - Position();
-    const bool hitsAnyway = std::abs(way.x) <= kAimedEnough;
-    if (hitsAnyway) return;
+    const Vec2 wayToTarget = target->Position() - Position();
+    const bool hitsAnyway = std::abs(wayToTarget.x) <= kAimedEnough;
+    if (!hitsAnyway) TurnStompAside(wayToTarget);
+}
+
+// Lets the hero fall so far aside that his edge hits the target.
+void HeroMovement::TurnStompAside(Vec2 wayToTarget) {
     Vec2& velocity = thisRigidbody->velocity;
-    const float secondsOfFall = std::max(kShortestFall, way.y / velocity.y);
-    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x); // as far as his edge must go
+    const float secondsOfFall = std::max(kShortestFall, wayToTarget.y / velocity.y);
+    const float wayAside = wayToTarget.x - std::copysign(kShortOfTarget, wayToTarget.x);
     velocity.x = wayAside / secondsOfFall;
 }
 
@@ -120,12 +124,16 @@ void HeroMovement::StandOnPassedFloor() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         const Vec3 above = foot->Position() + Vec3(0, kPassedWithin);
         const RayHit floor = Physics::Ray(above, {0, -1}, kPassedWithin, oneWayMask);
-        const bool wasPassed = floor && floor.point.y < stompStartY;
-        if (!wasPassed) continue;
-        SetPosition({Position().x, floor.point.y, Position().z});
-        thisCollider->Ignore(floor.collider, false); // from now on it holds him
-        isOnGround = true;
+        const bool wasPassed = floor && floor.point.y < stompStartY; // and not above him from the start
+        if (wasPassed) PutOntoFloor(floor);
     }
+}
+
+// From now on the floor holds the hero.
+void HeroMovement::PutOntoFloor(const RayHit& floor) {
+    SetPosition({Position().x, floor.point.y, Position().z});
+    thisCollider->Ignore(floor.collider, false);
+    isOnGround = true;
 }
 
 // All that happens where a stomp comes down.
@@ -195,7 +203,7 @@ void HeroMovement::StompDestroyDestruItems() {
     for (float side : {-1.f, 1.f}) BreakThingsBeside(side);
 }
 
-// Crates and gold are made like enemies.
+// Breaks the crates and the gold on that side, which are made like enemies.
 void HeroMovement::BreakThingsBeside(float side) {
     for (const RayHit& hit : Physics::RayAll(Position() + Vec3(0, 1), {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
         const bool brokeWithOneBefore = !hit.collider;

@@ -12,7 +12,7 @@ void SlowWorld() {
     float fastest = 1;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::instance->players)
         if (hero) fastest = std::max(fastest, hero->bulletTimeModifier);
-    GameMaster::gm->timeManager->bulletTimeModifier = 1 / fastest;
+    GameMaster::gm->timeManager->bulletTimeModifier = 1 / fastest; // of the world's usual speed
 }
 }
 

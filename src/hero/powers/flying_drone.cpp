@@ -59,8 +59,8 @@ void FlyingDrone::Whir() {
     const bool hasNewCourse = (move.Unit() - previousMoveDirection).Length() > kNewCourse && move.Length() > kMove;
     if (!hasNewCourse) return;
     previousMoveDirection = move.Unit();
-    const bool hasArrived = Vec2(Position()) == lastTarget;
-    if (moveSoundTimer <= kBetweenWhirs || hasArrived) return;
+    const bool wasPutThere = Vec2(Position()) == lastTarget; // by Follow, because the hero has changed rooms
+    if (wasPutThere || moveSoundTimer <= kBetweenWhirs) return;
     moveSoundTimer = 0;
     if (moveEventEmitter) moveEventEmitter->Play();
 }

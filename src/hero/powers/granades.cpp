@@ -52,7 +52,7 @@ int Granades::BoostDamage(int damage, int upgradeLevel, int comboShields) {
     return damage + int(float(damage * upgradeLevel * comboShields) * kBoostAShield);
 }
 
-// Takes sounds and the number of grenades from the hero, who may be in the middle of a run.
+// Makes the grenades those of their hero.
 void Granades::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
@@ -60,10 +60,16 @@ void Granades::Start() {
     actualRequiredCharges = kKillsAGrenade;
     soundNewCharge = player->soundNewGrenade;
     soundSuperPowerStart = player->soundGrenadeThrow;
+    TakeFirstGrenades();
+}
+
+// A hero begins with all his grenades, and in the tutorial with none. In a stored run he goes on as he was.
+void Granades::TakeFirstGrenades() {
+    const bool isStoredRun = IsContinuingRun();
     availableUsages = IsTutorial() ? 0 : MaxUsages();
-    if (IsContinuingRun()) availableUsages = player->onSaveGrenades;
+    if (isStoredRun) availableUsages = player->onSaveGrenades;
     ShowWhetherFull();
-    EnableSuperGrenade(IsContinuingRun() && player->onSaveSuperGrenade); // the mark may be left from the run before
+    EnableSuperGrenade(isStoredRun && player->onSaveSuperGrenade); // the mark may be left from the run before
 }
 
 // Throws a grenade, if the hero has one and the last throw is over.
@@ -128,9 +134,10 @@ void Granades::ShowThrow() {
         if (part) part->SetTrigger("Throw");
     const Ref<Animator> secondHand = player->doubleWeaponRightHandAnimator;
     const auto& guns = player->playerWeaponController->firearms;
-    if (!secondHand || !secondHand->IsLive() || guns.size() < 2) return;
+    const bool holdsTwoGuns = secondHand && secondHand->IsLive() && guns.size() >= 2;
+    if (!holdsTwoGuns) return;
     secondHand->SetTrigger("Throw");
-    guns[1]->Object().SetActive(false);
+    guns[1]->Object().SetActive(false); // until ShowSecondGunAfterThrow
 }
 
 // Called in every frame. Whoever holds two guns throws with the hand of the second one, which ShowThrow has hidden

@@ -39,6 +39,7 @@ public:
     void Disabled() override {} // there is nothing to undo
 
 private:
+    void TakeFirstGrenades();
     void Throw();
     void Prime(Explosion& charge);
     Vec2 CalculateVelocity() const;

@@ -15,16 +15,20 @@ void TakeAwayPower(PlatformerCharacter2D& hero) {
     hero.inventory->Remove(hero.inventory->GetItemByType(ItemInfo::ItemType::SuperPower));
 }
 
-// Gives the hero a power that no item gives: its template carries the power itself, with the values that differ from
-// those of its class.
-void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
-    TakeAwayPower(hero);
-    const Ref<SuperPower> copy = *As<SuperPower>(&hero.Object().AddComponent(original.Class()));
+// Adds a power like the original to the hero, with the values that its template has changed.
+Ref<SuperPower> AddCopyOf(const SuperPower& original, SceneObject& hero) {
+    const Ref<SuperPower> copy = *As<SuperPower>(&hero.AddComponent(original.Class()));
     copy->duration = original.duration;
     copy->numRequiredCharges = original.numRequiredCharges;
     copy->soundSuperPowerStart = original.soundSuperPowerStart;
     copy->soundSuperPowerEnd = original.soundSuperPowerEnd;
-    hero.superPowers.at(0) = copy;
+    return copy;
+}
+
+// Gives the hero a power that no item gives: its template carries the power itself.
+void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
+    TakeAwayPower(hero);
+    hero.superPowers.at(0) = AddCopyOf(original, hero.Object());
     if (const Ref<InGameUI> hud = Hud())
         hud->SuperPowerGui(original.kind, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
 }

@@ -34,12 +34,12 @@ void IceBlast::StopWave() {
     actualRadius = 0;
 }
 
-// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate. `radius` is their number.
+// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate.
 Routine IceBlast::Spread(float seconds) {
-    const float secondsAStep = seconds / radius;
+    const float steps = radius, secondsAStep = seconds / steps;
     actualRadius = 0;
     float passed = 0;
-    for (float step = 0; step < radius; ++step) {
+    for (float step = 0; step < steps; ++step) {
         while (passed < step * secondsAStep) {
             co_await NextFrame();
             passed += Time::Delta();
@@ -52,11 +52,15 @@ Routine IceBlast::Spread(float seconds) {
 // Lets the wave grow by a step, and freezes all enemies that it has reached.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
+    FreezeEnemiesInWave();
+    const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
+    if (isAsWideAsBurst) DealBurst(startPosition); // which some items add, and which hurts only once for each use
+}
+
+void IceBlast::FreezeEnemiesInWave() {
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
     for (const Ref<Collider>& reached : std::span(collidersInRadius).first(size_t(count)))
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
-    const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
-    if (isAsWideAsBurst) DealBurst(startPosition); // which some items add, and only once for each wave
 }
 COMPONENT(IceBlast)

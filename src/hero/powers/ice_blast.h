@@ -19,6 +19,7 @@ private:
     void SendWave(float seconds);
     Routine Spread(float seconds);
     void FreezeWave();
+    void FreezeEnemiesInWave();
 
     bool hasSentWave = false;
     Vec2 startPosition;

@@ -11,7 +11,7 @@ constexpr float kMostOften = 10; // times as fast as a gun fires, however often 
 
 // Each use makes the guns faster still, for its own time. Aura and frame last as long as the latest one.
 void Overcharge::ApplyPower() {
-    if (isActive) TimedPower::Undo(); // ends the aura of the use before, but leaves its charge
+    if (isActive) TimedPower::Undo(); // only the aura of the use before: Overcharge::Undo would end its charge, too
     TimedPower::ApplyPower();
     uses_.push_back(Duration());
     ChargeGuns();

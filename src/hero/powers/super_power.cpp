@@ -87,7 +87,7 @@ void SuperPower::Update() {
     UpdateRequiredCharges();
     const bool isRunning = actualDuration > 0;
     if (isRunning) actualDuration -= Time::Delta();
-    ShowCharges(isRunning);
+    ShowOnHud(isRunning);
 }
 
 // Finds out how many kills a usage takes now. If new items change that, the kills that he has are converted.
@@ -135,12 +135,17 @@ void SuperPower::UsePower() {
     if (availableUsages < 1) return Refuse();
     TakeFrameAndSounds(); // which may bring the sound for the next line
     PlayStartSound();
-    --availableUsages;
-    dealtDamage = false; // so DealBurst may hurt once for this use, which some powers call in ApplyPower
+    SpendUsage();
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
     ShowUse();
     GrantBonuses();
+}
+
+// For each usage DealBurst may hurt once. Some powers call that in ApplyPower, and all others after it.
+void SuperPower::SpendUsage() {
+    --availableUsages;
+    dealtDamage = false;
 }
 
 // The drone's power leaves that to the drone, so that it is heard where that is.
@@ -203,13 +208,15 @@ void SuperPower::ApplyPower() {
 // Takes back what the power did, and begins its after-effect. A power that acts at once calls this right after it.
 void SuperPower::EndPower() {
     if (!player) return; // replaced before it began
-    if (isActive) {
-        isActive = false;
-        Undo();
-    }
+    if (isActive) TurnOff();
     ChangeToEndSound();
     HideFrameUnlessShared();
     BeginAfterEffect();
+}
+
+void SuperPower::TurnOff() {
+    isActive = false;
+    Undo();
 }
 
 // The turret's sound goes on by itself. All others give way to the one for the end.
@@ -235,8 +242,7 @@ void SuperPower::Disabled() {
     StopRoutines();
     SetAfterEffect(false);
     if (!isActive) return;
-    isActive = false;
-    Undo();
+    TurnOff();
     HideFrameUnlessShared();
 }
 

@@ -88,6 +88,8 @@ private:
     void TakeCounts();
     void TakeFrameAndSounds();
     void PlayStartSound();
+    void SpendUsage();
+    void TurnOff();
     void ShowUse();
     void GrantBonuses();
     void TellItemDuration() const;
@@ -96,7 +98,7 @@ private:
     void ConvertKills(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();
-    void ShowCharges(bool isRunning);
+    void ShowOnHud(bool isRunning);
     void ShowCounter(bool isRunning, bool isFull) const;
     void ShowUsages() const;
     void AnnounceUsage();

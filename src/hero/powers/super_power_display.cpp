@@ -43,8 +43,8 @@ void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
     animator->SetTrigger(trigger);
 }
 
-// Shows on the HUD how soon the power can be used again.
-void SuperPower::ShowCharges(bool isRunning) {
+// Shows how often and how soon the power can be used, or while it is running, for how long.
+void SuperPower::ShowOnHud(bool isRunning) {
     const bool isFull = !isRunning && availableUsages >= MaxUsages();
     ShowUsages();
     ShowCounter(isRunning, isFull);
@@ -108,10 +108,10 @@ void SuperPower::FlashFrame() const {
     if (!frame) return;
     if (const Ref<SuperPower> running = RunningPowerOfPartner()) {
         frame->SetActualSuperPower(running->kind);
-        return;
+    } else {
+        frame->anim->ResetTrigger("Warning");
+        frame->anim->SetTrigger("Blast");
     }
-    frame->anim->ResetTrigger("Warning");
-    frame->anim->SetTrigger("Blast");
 }
 
 // Called when this power ends. Hides the frame round the screen, or shows it for the partner's power while that runs.

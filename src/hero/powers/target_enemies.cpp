@@ -50,7 +50,10 @@ void TargetEnemies::FightFor(const Ref<PlatformerCharacter2D>& hero) {
 // Prepares a turret or drone that was just thrown. The engine calls this once, and FightFor for each throw of a drone.
 void TargetEnemies::Start() {
     const bool isPrepared = lifeTime > 0; // by FightFor, before the engine's call
-    if (isPrepared) return;
+    if (!isPrepared) Prepare();
+}
+
+void TargetEnemies::Prepare() {
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     ShowStart();

@@ -41,6 +41,7 @@ private:
     using Things = std::span<const Ref<Collider>>;
 
     bool HasTurningBody() const { return isFlipable; }
+    void Prepare();
     void ShowStart() const;
     void Arm();
     void ColorGunlight() const;
