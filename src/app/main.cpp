@@ -42,7 +42,9 @@ constexpr int kFramesUntilManagersCome = 2;
 // The content builder asks for this. An unchanged answer leaves the file alone, so that nothing is built again.
 int DescribeClasses(const std::string& path) {
     const std::string classes = ClassInfo::DescribeAll();
-    return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
+    const bool isWritten = ReadFile(path) == classes || WriteFile(path, classes);
+    if (!isWritten) throw GameError(Join("Can't write ", path));
+    return 0;
 }
 
 // The place is an address with a port, or only a port, or nothing.

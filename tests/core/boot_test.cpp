@@ -197,7 +197,8 @@ TEST(BootTest, AWrongCommandLineFailsAndSaysWhatIsRight) {
           {"--frames 2 --mode Easy", "--mode goes with --boss"},
           {"--frames 2 --boss W01BossNest --room W01_PracticeRoom_Range", "leave out --room or --boss"},
           {"--frames 2 --room Nowhere", " W01_PracticeRoom_Range "},
-          {"--frames 2 --picture /nowhere/picture.png", "picture.png wasn't saved"}}) {
+          {"--frames 2 --picture /nowhere/picture.png", "picture.png wasn't saved"},
+          {"--describe-classes /proc/classes.json", "Can't write /proc/classes.json"}}) {
         FILE* program = popen(Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " ", line, " 2>&1").c_str(), "r");
         std::string text;
         for (int letter; (letter = std::fgetc(program)) != EOF;) text += char(letter);
