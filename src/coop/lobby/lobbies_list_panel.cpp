@@ -130,7 +130,7 @@ void LobbiesListPanel::Opened() {
     BeginAnew();
     TakeOwnName();
     ShowOwnName();
-    if (bringsRoomServer && !ownServer) BringRoomServer();
+    if (bringsRoomServer && !ownServer) StartOwnRoomServer();
     const bool canJoin = !isGoingToContinue; // nobody takes his own stored run into another one's game
     if (canJoin) SearchForGames();
 
@@ -151,7 +151,7 @@ void LobbiesListPanel::SearchForGames() {
 }
 
 // Called when the player has chosen no server. The game of one of the two friends is then the server for both.
-void LobbiesListPanel::BringRoomServer() {
+void LobbiesListPanel::StartOwnRoomServer() {
     try {
         ownServer = std::make_unique<RoomServerThread>();
     } catch (const std::exception& error) {
@@ -173,9 +173,9 @@ void LobbiesListPanel::Disabled() {
 // Keeps the screen up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended; see GoBack
     ShowWhatCanBeDone();
-    FulfilWishFromStart();
+    HostOrJoinAsAskedAtStart();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
     const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
@@ -209,8 +209,9 @@ void LobbiesListPanel::CallServer() {
     untilCall = kBetweenCalls;
 }
 
-// Whoever has said when he started the game that he wants to host or to join need not press anything here.
-void LobbiesListPanel::FulfilWishFromStart() {
+// Whoever has said when he started the game that he wants to host or to join need not press anything here. Once he has
+// got what he wanted, his wish is forgotten.
+void LobbiesListPanel::HostOrJoinAsAskedAtStart() {
     const bool isLastScreenFading = GameOptions::FindInstance()->blockInput;
     if (isLastScreenFading) return; // the player couldn't press anything yet either
     if (WantsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
@@ -395,17 +396,19 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
     return selected ? selected->GetComponent<LobbyRow>() : nullptr;
 }
 
+// The prompt only names the key and can't be pressed, because the key presses the selected row itself.
+void LobbiesListPanel::ShowJoinPrompt() const {
+    UIButtons& prompts = *Menu().buttons;
+    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
+    prompts.SetSideButton(prompt, Prompt::Confirm.Saying("Join"));
+    prompts.DisableButtonComponent(prompt);
+}
+
 // While a game is selected, a prompt says by which key it is joined.
 void LobbiesListPanel::UpdatePrompts() {
-    UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& joinPrompt = prompts.RightButtons.at(0);
+    const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
+    const bool isShown = prompt->IsActiveSelf();
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
-    const bool isUpToDate = canJoin == joinPrompt->IsActiveSelf();
-    if (isUpToDate) return;
-    if (canJoin) {
-        prompts.SetSideButton(joinPrompt, Prompt::Confirm.Saying("Join"));
-        prompts.DisableButtonComponent(joinPrompt); // the key presses the row itself
-    } else {
-        prompts.DeactivateButton(joinPrompt);
-    }
+    if (canJoin && !isShown) ShowJoinPrompt();
+    if (!canJoin && isShown) Menu().buttons->DeactivateButton(prompt);
 }

@@ -43,10 +43,10 @@ private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void ShowOwnName() const;
     void SearchForGames();
-    void BringRoomServer();
+    void StartOwnRoomServer();
     void CallServer();
     void ShowWhatCanBeDone();
-    void FulfilWishFromStart();
+    void HostOrJoinAsAskedAtStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void GiveUpJoining();
@@ -63,6 +63,7 @@ private:
     bool IsJoinAskedFor(const LobbyListRequest::LobbyInfo& lobby) const;
     void FillRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
+    void ShowJoinPrompt() const;
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so
     std::string ProblemWithServer(bool isRefused) const;

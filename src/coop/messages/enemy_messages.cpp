@@ -79,7 +79,7 @@ bool IsTurnAfterLanding(const SpiderStateMachine& spider) {
 // The message is a copy, because the next one of its kind overwrites it.
 Routine WalkOnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage told) {
     co_await EndOfFrame();
-    if (spider) told.ApplyTo(*spider);
+    if (spider) told.LetWalkOn(*spider);
 }
 
 // The other device may send any number.
@@ -157,17 +157,18 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, or has turned just after it had landed. This one walks on from the same place.
+// The host's spider has landed, or has turned just after that, and this one walks on from the same place. Both may be
+// told in one frame, and then the turn has to wait until this spider has landed.
 void SpiderLandMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    if (IsTurnAfterLanding(*spider)) // the landing may have been told in this very frame, and has to come first
+    if (IsTurnAfterLanding(*spider))
         spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(WalkOnAtEndOfFrame(spider, *this));
     else
-        ApplyTo(*spider);
+        LetWalkOn(*spider);
 }
 
-void SpiderLandMessage::ApplyTo(SpiderStateMachine& spider) const {
+void SpiderLandMessage::LetWalkOn(SpiderStateMachine& spider) const {
     spider.ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, landPosition);
 }
 
