@@ -241,7 +241,8 @@ bool TorvexMultiplayer::IsRestForLater(const std::shared_ptr<Level>& roomBefore)
     return CurrentRoom() != roomBefore || IsWaitingToReadOn();
 }
 
-// Reads the messages of a packet one after the other, and acts on each.
+// Reads the messages of a packet one after the other, and acts on each. Once one of them has led into another room, the
+// rest is put off, because this device has yet to come there.
 void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     const std::shared_ptr<Level> roomBefore = CurrentRoom();
     std::string_view unread = packet;

@@ -116,11 +116,11 @@ void TellWhyFriendIsGone(const TorvexMultiplayer& hub, const std::string& friend
 }
 
 // The hero's player has gone, and another one may take the hero. Whoever comes back gets the health with which he has
-// left, so that leaving heals nobody.
+// left, so that leaving heals nobody. That is found by his name, so the hero still has to have it here.
 void LetPlayerGo(PlatformerCharacter2D& hero) {
     int& health = hero.playerData.Health;
     const bool isBargainingWithDeath = !hero.isDead && health < 1;
-    if (isBargainingWithDeath) health = 1; // he leaves alive
+    if (isBargainingWithDeath) health = 1; // he may still win his life back, so he leaves alive
     TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(health);
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
@@ -240,7 +240,7 @@ void TorvexMultiplayer::ConnectionLost() {
     if (!isInSession) return; // LeaveSession has ended it, and then hung up itself
     if (HasJoined())
         DisconnectPlayer(kHostsHero,
-                         /*showDisconnectedNotification=*/true); // this client can't reach its host any more
+                         /*showDisconnectedNotification=*/true); // and return to the title
     else
         EndHosting();
 }

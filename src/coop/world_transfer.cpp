@@ -330,13 +330,13 @@ void WorldStateMessage::Send() {
 }
 
 // The host has sent its run. A client that joins begins to play in it, and one that plays along already gets the next
-// page in this form.
+// page in this form, maybe before it has begun to wait for that.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     StoreHostsRun(Unpack(*this)); // throws if this game can't play it
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // so that the client won't wait for it later
-    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
+    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // asked here, because the end of the wait changes the answer
+    const bool isJoining = !SessionData::FindInstance()->IsCoOp(); // who plays along has a friend
     if (isJoining)
         EnterHostsRun(currentWorldIndex);
     else

@@ -135,7 +135,7 @@ void LobbiesListPanel::Opened() {
     if (canJoin) SearchForGames();
 
     UpdateHostButton();
-    updateLobbyList();
+    updateLobbyList(); // also when nobody can join: then it says whether the server is there
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
 }

@@ -45,20 +45,14 @@ void BindParts(const BossStateMachine& boss, const std::vector<int>& ids) {
     for (size_t i = 0; i < count; ++i) Bind(parts[i], ids[i]);
 }
 
-bool IsOnMainBossPage() {
-    return World::FindInstance()->worldSubIndex >= kMainBossPage;
-}
-
 // The host's player has read the card that presents a mini-boss, and it closes here, too. If it has yet to open here,
 // it will close at once. A main boss has no such card, and the one of the next mini-boss must not close by that.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
-    const bool isCardToCome = !IsOnMainBossPage();
-    if (card->IsActiveAndEnabled())
-        card->ReturnToGame();
-    else if (isCardToCome)
-        card->queuedReturnToGame = true;
+    if (card->IsActiveAndEnabled()) return card->ReturnToGame();
+    const bool isCardToCome = World::FindInstance()->worldSubIndex < kMainBossPage;
+    if (isCardToCome) card->queuedReturnToGame = true;
 }
 
 // Returns the boss whom the other device means, if his health can still change here.

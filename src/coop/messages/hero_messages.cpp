@@ -299,5 +299,5 @@ void CheatItemsUsedMessage::Process() {
         throw GameError("no such item");
     }
     box.instantiated = item; // the box offers it
-    box.Accept(item);        // and the hero takes it
+    box.Accept(item);        // the hero takes it, and that uses the box up
 }
