@@ -134,7 +134,7 @@ void GiveToHost(PlatformerCharacter2D& hero) {
 void TakeSecondHero(PlatformerCharacter2D& hero) {
     hero.isLocalPlayer = true;
     hero.inventory->Clear(/*leaveBlessings=*/false);
-    hero.ReinitializeAfterGenderChange(); // builds his figure, with the gun that each hero begins with
+    hero.ReinitializeAfterGenderChange(); // whatever his gender: it gives him the gun with which each hero begins
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
     hero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }

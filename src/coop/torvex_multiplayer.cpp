@@ -223,14 +223,14 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 void TorvexMultiplayer::EndWaitIfOver() {
     if (!IsWaitingToReadOn()) return;
     const bool isTooLate = Time::Now() > waitToReadOn_->endsAt;
-    if (isTooLate) {
-        waitToReadOn_.reset();
+    const bool isOver = isTooLate || waitToReadOn_->isThere();
+    if (!isOver) return;
+    const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp); // does what had to wait until now
+    waitToReadOn_.reset(); // first, because catching up may begin a new wait
+    if (isTooLate)
         GiveUpFollowing();
-    } else if (waitToReadOn_->isThere()) {
-        const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp);
-        waitToReadOn_.reset(); // first, because catching up may begin a new wait
+    else
         catchUp();
-    }
 }
 
 // Called in each frame. Does what the other device has told, unless this one still has to come to where that one is.

@@ -270,7 +270,7 @@ void TorvexMultiplayer::SendClientWorldData() {
     const bool isJoining = clientNeedsInitialWorldData;
     clientNeedsInitialWorldData = false; // before anything is sent, because all messages are dropped while it is set
     if (isJoining) WelcomeClient();
-    HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
+    HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : UIOnlineSessionStatus::kClientIsLoading);
     SendRun();
 }
 

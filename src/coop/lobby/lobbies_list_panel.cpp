@@ -101,6 +101,13 @@ std::string KeyOfFailure(const JoinLobbyRequest& join) {
     return join.slotAvailable ? "LobbiesList.Failed" : "LobbiesList.Full";
 }
 
+// The prompt only names the key and can't be clicked, because the key presses the selected game itself.
+void ShowJoinPrompt(const Ref<SceneObject>& prompt) {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.SetSideButton(prompt, Prompt::Confirm.Saying("Join"));
+    prompts.DisableButtonComponent(prompt);
+}
+
 // By this name friends find the game.
 void TakeOwnName() {
     const std::string name = LocalGamesService::UserName();
@@ -178,8 +185,7 @@ void LobbiesListPanel::Update() {
     HostOrJoinAsAskedAtStart();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
-    const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
-    if (hasJoined) return OnlineSessionJoined(); // which closes this screen
+    if (hasJoinEnded && !joinLobbyRequest->failure) return OnlineSessionJoined(); // which closes this screen
     if (hasJoinEnded) GiveUpJoining();
     if (MainMenu::WasCancelPressed()) GoBack();
 }
@@ -396,19 +402,11 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
     return selected ? selected->GetComponent<LobbyRow>() : nullptr;
 }
 
-// The prompt only names the key and can't be pressed, because the key presses the selected row itself.
-void LobbiesListPanel::ShowJoinPrompt() const {
-    UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    prompts.SetSideButton(prompt, Prompt::Confirm.Saying("Join"));
-    prompts.DisableButtonComponent(prompt);
-}
-
 // While a game is selected, a prompt says by which key it is joined.
 void LobbiesListPanel::UpdatePrompts() {
     const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
     const bool isShown = prompt->IsActiveSelf();
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
-    if (canJoin && !isShown) ShowJoinPrompt();
+    if (canJoin && !isShown) ShowJoinPrompt(prompt);
     if (!canJoin && isShown) Menu().buttons->DeactivateButton(prompt);
 }

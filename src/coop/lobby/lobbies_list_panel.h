@@ -63,7 +63,6 @@ private:
     bool IsJoinAskedFor(const LobbyListRequest::LobbyInfo& lobby) const;
     void FillRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
-    void ShowJoinPrompt() const;
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so
     std::string ProblemWithServer(bool isRefused) const;

@@ -252,7 +252,7 @@ void PlayerDiedMessage::Process() {
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo); // he is, without health
 }
 
-// A hero is set aside for as long as his friend has to play alone, or comes back after that.
+// One of the two heroes is set aside while the other has to play alone, or comes back after that (`active`).
 void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     SessionData& session = *SessionData::FindInstance();
     const int heroes = int(session.activePlayers.size()); // who is set aside counts, too

@@ -14,7 +14,7 @@ void RemoveChallenge(LevelSettings& settings) {
 void RemoveStory(LevelSettings& settings) {
     settings.SetStoryGameplayVariant(/*active=*/false);
 }
-void RemoveBoth(LevelSettings& settings) {
+void RemoveChallengeAndStory(LevelSettings& settings) {
     RemoveChallenge(settings);
     RemoveStory(settings);
 }
@@ -29,8 +29,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// Keeps the setting until the client enters the room (see ApplyHostsDecisions). The world notes which room it is for:
-// the one that the host has entered last.
+// Keeps the setting in its room until the client comes there. The world notes which room the host has told of last,
+// because only that one is set up then (see ApplyHostsDecisions).
 void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
@@ -66,15 +66,14 @@ void ChangeLevelSettingMessage::Process() {
     ForceLevelSettings(type, /*forceSketch=*/false); // that comes when the client enters the room
 }
 
-// Sets up the current room as the host has decided. It has told each decision by itself: about the General's challenge,
-// a piece of the story, a half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come
-// in.
+// Sets up the current room as the host has decided in one point: about the General's challenge, a piece of the story, a
+// half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come in.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
     switch (type) {
-    case LevelSettingType::NotSet: RemoveBoth(*settings); break;
+    case LevelSettingType::NotSet: RemoveChallengeAndStory(*settings); break;
     case LevelSettingType::Challenge: ClearForChallenge(*settings, *room); break;
     case LevelSettingType::NoChallenge: RemoveChallenge(*settings); break;
     case LevelSettingType::Story: ClearForStory(*settings, *room, forceSketch); break;
