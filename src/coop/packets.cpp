@@ -169,9 +169,8 @@ void TorvexMultiplayer::EndJoinedMessages() {
     EndMessage();
 }
 
-// Called several times a frame. Puts all that was written since the last time into one of two queues: that for what
-// must arrive, or that for what may get lost. Then only the first packet of each queue leaves, so that a long message
-// is spread over many frames and doesn't clog the line.
+// Queues all that was written since the last time, either with what must arrive or with what may get lost. Only the
+// first packet of each queue leaves now, so that a long message doesn't clog the line.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
     EndJoinedMessages();
     QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);

@@ -153,6 +153,17 @@ Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
     box.overwrittenValues = true; // or it would roll its contents
     return box;
 }
+
+// Makes the item that the other device describes, and puts it into the box. If there is no such item, the box goes.
+InteractableItem::Item PutItemIntoBox(Package& box, const std::string& described) {
+    const InteractableItem::Item item = box.CreateShopItemFromString(described, box.player);
+    if (!item) {
+        DestroyNow(box.Object());
+        throw GameError("no such item");
+    }
+    box.instantiated = item;
+    return item;
+}
 }
 
 // Sends what the player holds and has pressed, and forgets the presses, or the next message would repeat them.
@@ -228,8 +239,8 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
-// From now on the hero's combo is here what it is on the device that tells of it. This message is filled again each
-// time that one comes, so it can remember what it has told of each hero before.
+// From now on the hero's combo is here what it is on the device that tells of it. Each such message is read into this
+// one, which can so remember what was told before.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
     const size_t index = size_t(playerIndex);
     const ToldCombo combo{.killsBefore = killsToldLast.at(index), .kills = comboValue};
@@ -291,13 +302,7 @@ void CheatItemsUsedMessage::Send(Package& package) {
 // over, so one is made for that.
 void CheatItemsUsedMessage::Process() {
     ExpectCheatsAreAllowed();
-    const Ref<PlatformerCharacter2D> friendsHero = TorvexMultiplayer::GetRemotePlayer();
-    Package& box = MakeHiddenBox(friendsHero);
-    const auto item = box.CreateShopItemFromString(jsonContent, friendsHero);
-    if (!item) {
-        DestroyNow(box.Object());
-        throw GameError("no such item");
-    }
-    box.instantiated = item; // the box offers it
-    box.Accept(item);        // the hero takes it, and that uses the box up
+    Package& box = MakeHiddenBox(TorvexMultiplayer::GetRemotePlayer());
+    const InteractableItem::Item item = PutItemIntoBox(box, jsonContent);
+    box.Accept(item); // his hero takes it, and that uses the box up
 }
