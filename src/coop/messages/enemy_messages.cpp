@@ -124,11 +124,12 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The other device has killed an enemy, and he dies here, too.
+// The other device has killed an enemy, and he dies here, too. A host first confirms that to the client by sending the
+// same message back, because the kill may cause others, which would be written into this message.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) Write(); // sends the same message back, which confirms the kill to the client
+    if (isHost) Write();
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (!enemy && isHost) RemoveEnemyFromRoomThatWasLeft(objectID);
     if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
