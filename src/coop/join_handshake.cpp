@@ -47,7 +47,7 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     TakeName(hero, member);
     hero.playerInfo.playerId = member.number;
     hero.fragsCount = 0;
-    GameMaster::SetCoopActive(true, noController, /*online=*/true);
+    GameMaster::SetCoopActive(true, noController, /*online=*/true); // he joins the run
     GiveHealthFromLastTime(hero);
     KillIfAlreadyLost(hero);
 }
@@ -72,11 +72,12 @@ bool IsPauseTheReason() {
 
 // A client that waits for the run gets no messages, except for these two, which tell it why it has to wait.
 void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
-    bool& areMessagesDropped = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-    areMessagesDropped = false;
-    GameStateMessage::Send(int(reason));
-    GamePauseMessage::Send(isPaused);
-    areMessagesDropped = true;
+    GameStateMessage& state = GameStateMessage::instance();
+    state.GameMasterGameState = int(reason);
+    state.WriteAlsoToWaitingClient();
+    GamePauseMessage& pause = GamePauseMessage::instance();
+    pause.pauseActive = isPaused;
+    pause.WriteAlsoToWaitingClient();
 }
 
 // The second hero gets the client's name now, because the host's player is soon told by it who has come.
@@ -85,8 +86,8 @@ void AnnounceClient(const RoomMember& client) {
     TorvexMultiplayer::Get()->needToShowClientJoinedNotification = true;
 }
 
-// What was known of the line to an earlier client says nothing about this one.
-void BeginAnewWithLine(PlatformerCharacter2D& clientsHero) {
+// What was noted about messages to and from an earlier client doesn't hold for this one.
+void ForgetFormerConnection(PlatformerCharacter2D& clientsHero) {
     TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency; // it rises on a slow line
     clientsHero.lastReceivedObjectPositionMessageFrame = 0; // counted from the start of the client's program
 }
@@ -98,6 +99,18 @@ void DescribeGame() {
     CashSharingModeMessage::Send();
     EasyModeSettingsMessage::Send();
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+}
+
+// The client that has asked to play gets the second hero, and learns how things stand. Nothing happens if somebody else
+// has that hero. If the client has him itself, because it asks once more, it keeps him.
+void LetClientPlay(const RoomMember& client) {
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
+    const bool isHeroFree = !hero.IsConnected();
+    const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client.number;
+    if (isTakenByAnother) return;
+    if (isHeroFree) Admit(hero, client);
+    ForgetFormerConnection(hero);
+    DescribeGame();
 }
 
 // The host's mode will take the place of this player's, who gets his own back when the session ends. Some modes lend
@@ -121,7 +134,7 @@ void GiveToHost(PlatformerCharacter2D& hero) {
 void TakeSecondHero(PlatformerCharacter2D& hero) {
     hero.isLocalPlayer = true;
     hero.inventory->Clear(/*leaveBlessings=*/false);
-    hero.ReinitializeAfterGenderChange(); // builds his figure, with the gun that each hero begins with
+    hero.ReinitializeAfterGenderChange(); // whatever his gender: it gives him the gun with which each hero begins
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
     hero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }
@@ -156,7 +169,7 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
 void TorvexMultiplayer::SessionJoined() {
     PlatformerCharacter2D& firstHero = *SessionData::FindInstance()->players.at(kHostsHero);
     highestPing = 0;          // of an earlier session
-    hasPageComeEarly = false; // this, too
+    hasPageComeEarly = false; // from this host nothing has come yet
     PutOwnModeAside();
     GiveToHost(firstHero);
     TakeSecondHero(*SessionData::FindInstance()->players.at(kClientsHero));
@@ -173,10 +186,10 @@ void RequestGameStateMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle)
-        HandleGameStateRequest();
+        LetClientPlay(*client);
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.clientNeedsInitialWorldData = true; // last: from here on the client gets no messages until it gets the run
+    hub.clientNeedsInitialWorldData = true; // last, because until it has the run no more messages are sent to it
 }
 
 // A boss, the story or a pause may keep the client waiting for a while. Now and then it is told which.
@@ -192,15 +205,7 @@ std::optional<RoomMember> RequestGameStateMessage::FindWhoAskedLast() const {
     return FindMember(sender);
 }
 
-// Lets the client play that has asked for it, maybe a while ago: it gets the second hero and learns how things stand.
+// Called when a client that has asked in the middle of a run can join it at last.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const std::optional<RoomMember> client = FindWhoAskedLast();
-    if (!client) return;
-    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
-    const bool isHeroFree = !hero.IsConnected();
-    const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client->number;
-    if (isTakenByAnother) return;
-    if (isHeroFree) Admit(hero, *client);
-    BeginAnewWithLine(hero);
-    DescribeGame();
+    if (const std::optional<RoomMember> client = FindWhoAskedLast()) LetClientPlay(*client);
 }

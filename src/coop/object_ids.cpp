@@ -70,6 +70,11 @@ std::vector<EarlyMessage> TakeMessagesAboutObjectsOf(const Level& room, std::vec
     return taken;
 }
 
+bool IsInCurrentRoom(int objectID) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && room->syncedObjectsByID.contains(objectID);
+}
+
 bool KnowsID(const Level& room, int objectID) {
     return room.syncedObjectsByID.contains(objectID) ||
            std::ranges::count(room.objectIDsPendingAssignment, objectID, &Level::ObjectIDPendingAssignment::objectID);
@@ -110,36 +115,30 @@ void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClientInPlay(*this))
         AnnounceNewIDs();
     else
-        ForgetAnnouncedIDs(); // a client must be told all of them when it has come, and after each new page
-}
-
-void TorvexMultiplayer::ForgetAnnouncedIDs() {
-    announcedIDs_.clear();
-    lastShared_ = {};
+        announced_ = {}; // a client must be told all ids when it has come, and after each new page
 }
 
 // Whatever the host has numbered in its room is announced once: enemies, crates, barrels.
 void TorvexMultiplayer::AnnounceNewIDs() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
-    // Ids are given one after the other. While the next one is still the same, nothing in this room has got one.
-    const std::pair<const Level*, int> roomAndNextID(room.get(), SyncedObject::NextID());
-    const bool isNothingNew = lastShared_ == roomAndNextID;
-    if (isNothingNew) return;
-    lastShared_ = roomAndNextID;
-    AnnounceNewOnes(announcedIDs_);
+    const bool isSameRoom = announced_.room == room.get();
+    const bool hasObjectGotID = announced_.nextID != SyncedObject::NextID(); // they are given one after the other
+    if (isSameRoom && !hasObjectGotID) return;
+    announced_.room = room.get();
+    announced_.nextID = SyncedObject::NextID();
+    AnnounceNewOnes(announced_.ids);
 }
 
-// Returns whether the message is about an object of the host that this client hasn't found yet. Then it has to wait.
+// Returns whether the message has to wait, because it is about an object of the host that this client hasn't found yet.
+// Once the object is found, older messages about it still come first.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     if (IsHost() || !IsListening()) return false; // a client that doesn't listen yet drops all messages
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
     if (!isAboutHostsObject) return false;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    const bool mustOlderOnesBeReadFirst = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
-    return !isObjectHere || mustOlderOnesBeReadFirst;
+    const bool isOlderOneWaiting = std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    return isOlderOneWaiting || !IsInCurrentRoom(objectID);
 }
 
 // Reads the messages whose objects this client has found by now, in the order in which they came.

@@ -12,7 +12,7 @@
 namespace {
 constexpr size_t kChunk = TorvexMultiplayer::MAX_PACKET_SIZE - 20; // leaves room for what goes around it
 constexpr size_t kLongestMessage = 2'500'000;
-constexpr size_t kPositionSize = 28;
+constexpr size_t kPositionSize = 28; // bytes of a PlayerPositionMessage with its code
 constexpr size_t kMostEarlyMessages = 300;
 constexpr int kPacketEvent = 1; // the network's code for packets; it carries nothing else
 
@@ -53,12 +53,12 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// Reading will fail if a hero's position is alone in its packet and cut off, and this tells why. `unread` is what is
-// left of the packet, and begins with the next message.
-void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
+// Logs that the next message is a hero's position that was cut off, because reading it will fail. No packet that holds
+// a whole one is so short. `unread` is what is left of the packet.
+void WarnOfCutOffPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
-    if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
-        LogError("PlayerPositionMessage received too short: ", packetSize);
+    const bool isPosition = next == TorvexMultiplayer::MessageType::PlayerPositionMessage;
+    if (isPosition && packetSize < kPositionSize) LogError("PlayerPositionMessage received too short: ", packetSize);
 }
 
 // Some messages are only for clients, and some only for hosts.
@@ -141,23 +141,25 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
-// Called when a message has been written to the end of the newest packet, which may have become too long by that.
+// Called when a message has been written to the end of the newest packet. If that is too long now, the message gets a
+// packet of its own, or is written once more in pieces if it is too long even for that.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
     const bool fitsInNewestPacket = messagesToSend.front().size() < MAX_PACKET_SIZE;
-    if (!fitsInNewestPacket) MoveToOwnPacket();
-}
-
-// Takes the last message out of the newest packet again, and puts it into one of its own. If it is too long even for
-// that, it is written once more as several short messages.
-void TorvexMultiplayer::MoveToOwnPacket() {
-    std::string& newestPacket = messagesToSend.front();
-    std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
-    newestPacket.resize(lastMessageStart_);
+    if (fitsInNewestPacket) return;
+    std::string message = TakeBackLastMessage();
     if (message.size() < MAX_PACKET_SIZE)
-        messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
+        messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first in the list
     else
         WriteInPieces(message);
+}
+
+// Removes the message from the newest packet that StartMessage has begun there, and returns it.
+std::string TorvexMultiplayer::TakeBackLastMessage() {
+    std::string& newestPacket = messagesToSend.front();
+    std::string message = newestPacket.substr(lastMessageStart_);
+    newestPacket.resize(lastMessageStart_);
+    return message;
 }
 
 // All that was written since JoinMessages counts as one message, which ends here.
@@ -167,8 +169,8 @@ void TorvexMultiplayer::EndJoinedMessages() {
     EndMessage();
 }
 
-// Puts all that was written since the last time into one of two queues: that for what must arrive, or that for what may
-// get lost on the way. Then the next packet of both queues is sent.
+// Queues all that was written since the last time, either with what must arrive or with what may get lost. Only the
+// first packet of each queue leaves now, so that a long message doesn't clog the line.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
     EndJoinedMessages();
     QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
@@ -201,7 +203,7 @@ void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& target
     SendMessages(kImportant);
 }
 
-// Sends at most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
+// Sends at most one packet of each queue.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     SendFirst(customToSendBytesListReliable, /*isReliable=*/true, service);
     SendFirst(customToSendBytesListUnreliable, /*isReliable=*/false, service);
@@ -238,13 +240,14 @@ bool TorvexMultiplayer::IsRestForLater(const std::shared_ptr<Level>& roomBefore)
     return CurrentRoom() != roomBefore || IsWaitingToReadOn();
 }
 
-// Reads the messages of a packet one after the other, and acts on each.
+// Reads the messages of a packet one after the other, and acts on each. Once one of them has led into another room, the
+// rest is put off, because this device has yet to come there.
 void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     const std::shared_ptr<Level> roomBefore = CurrentRoom();
     std::string_view unread = packet;
     while (!unread.empty()) {
         if (IsRestForLater(roomBefore)) return PutBack(unread, sender);
-        WarnOfShortPosition(unread, packet.size());
+        WarnOfCutOffPosition(unread, packet.size());
         unread = ReadFirstMessage(unread, sender);
     }
 }
@@ -252,24 +255,17 @@ void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
 // Does what the packet's first message says, and returns the rest of the packet.
 std::string_view TorvexMultiplayer::ReadFirstMessage(std::string_view packet, int sender) {
     std::string_view rest = packet;
-    MultiplayerMessage* message = TakeMessageOff(rest, sender);
-    if (!message) return {}; // nobody knows where an unknown message ends, and the next one begins
-    const size_t length = packet.size() - rest.size();
-    ActOrKeep(*message, packet.substr(0, length), sender);
-    return rest;
-}
-
-// Takes the first message off the packet and returns it, or none if this game doesn't know its type.
-MultiplayerMessage* TorvexMultiplayer::TakeMessageOff(std::string_view& packet, int sender) {
-    const MessageType type{MultiplayerMessage::ReadCode(packet)};
+    const MessageType type{MultiplayerMessage::ReadCode(rest)}; // each reading shortens the rest
     MultiplayerMessage* message = MessageOf(*this, type);
     if (!message) {
         NoteUnknown(type);
-        return nullptr;
+        return {}; // nobody knows where it ends, and the next one begins
     }
     if (type == MessageType::GameState) gameStateReceived = true; // a client acts on this message and all that follow
-    message->Read(packet, sender);
-    return message;
+    message->Read(rest, sender);
+    const size_t length = packet.size() - rest.size();
+    ActOrKeep(*message, packet.substr(0, length), sender);
+    return rest;
 }
 
 // A message whose object this client hasn't found yet is kept in the form in which it has come, to be read again.
@@ -290,8 +286,8 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
     }
 }
 
-// This game doesn't know the message. A developer reads which one it was, and after which known one it came. In a
-// player's game nothing is logged, and it is noted as the last one, like any other.
+// This game doesn't know the message. A developer reads which one it was, and which known one came last. Other players
+// read nothing, so there it can be noted as the last one itself.
 void TorvexMultiplayer::NoteUnknown(MessageType type) {
     if (!IsDevBuild()) {
         lastProcessedMessage = type;

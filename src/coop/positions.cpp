@@ -190,8 +190,8 @@ bool IsLateFlyer(const Ref<SyncedObject>& object, const Level& room) {
            !std::ranges::count(room.enemiesOnLevel, object);
 }
 
-// Tells where the enemies are whom the heroes have to beat. Of those who come during the fight only the flyers are
-// sent, because they would soon be far apart on the two devices.
+// Tells where the enemies are, each the more rarely the more there are and the slower the line is. Of those who come
+// during the fight only the flyers are sent, because they would soon be far apart on the two devices.
 void SendEnemies(const Level& room, int updateFrequency) {
     const auto isLateFlyer = [&](const Ref<SyncedObject>& object) { return IsLateFlyer(object, room); };
     auto lateFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isLateFlyer);

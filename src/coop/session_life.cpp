@@ -25,8 +25,6 @@
 namespace {
 using Mode = GameData::GameMode;
 
-constexpr bool kTellPlayer = true; // that the other one has gone
-
 void Notify(const char* key, const std::string& name = "") {
     if (const Ref<UIRoot> screens = UIRoot::Get())
         screens->UIOnlineSessionNotification()->EnableAndSetMessage(key, name);
@@ -40,10 +38,11 @@ void TakeBackOwnMode() {
     GameplayTools::SetGlobalValues();                          // the host may have slowed the game down
 }
 
-// Adds the ink to that of the normal mode, where it becomes hero levels at once.
+// Adds the ink to that of the normal mode, where it becomes hero levels at once. The profile only reaches the ink and
+// levels of the mode that is set, so that is the normal one meanwhile.
 void PayIntoNormalPurse(GameData& data, int ink) {
     const Mode modeBefore = data.gameMode;
-    data.gameMode = Mode::Normal; // the profile only reaches ink and levels of the mode that is set
+    data.gameMode = Mode::Normal;
     data.ink() = CappedSum(data.ink(), ink);
     data.InstantlyCalculateAllSkillPoints();
     data.gameMode = modeBefore;
@@ -117,11 +116,11 @@ void TellWhyFriendIsGone(const TorvexMultiplayer& hub, const std::string& friend
 }
 
 // The hero's player has gone, and another one may take the hero. Whoever comes back gets the health with which he has
-// left, so that leaving heals nobody.
+// left, so that leaving heals nobody. That is found by his name, so the hero still has to have it here.
 void LetPlayerGo(PlatformerCharacter2D& hero) {
     int& health = hero.playerData.Health;
     const bool isBargainingWithDeath = !hero.isDead && health < 1;
-    if (isBargainingWithDeath) health = 1; // he leaves alive
+    if (isBargainingWithDeath) health = 1; // he may still win his life back, so he leaves alive
     TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(health);
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
@@ -240,7 +239,8 @@ void TorvexMultiplayer::ConnectionLost() {
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
     if (!isInSession) return; // LeaveSession has ended it, and then hung up itself
     if (HasJoined())
-        DisconnectPlayer(kHostsHero, kTellPlayer); // this client can't reach its host any more
+        DisconnectPlayer(kHostsHero,
+                         /*showDisconnectedNotification=*/true); // and return to the title
     else
         EndHosting();
 }
@@ -255,10 +255,11 @@ void TorvexMultiplayer::EndHosting() {
         EndCurrentSession(); // no run goes on for which the heroes would need their items
 }
 
-// On a host in its run: the session ends, and the run goes on with everything that the heroes have.
+// On a host in its run, whose player has been told that nobody can join any more. The friend goes out of the run, and
+// the session ends. The run goes on with everything that the heroes have.
 void TorvexMultiplayer::PlayOnAlone() {
     const bool hasFriend = SessionData::FindInstance()->IsRemotePlayerConnected();
-    if (hasFriend) DisconnectPlayer(kClientsHero, !kTellPlayer);
+    if (hasFriend) DisconnectPlayer(kClientsHero, /*showDisconnectedNotification=*/false);
     LeaveSession();
 }
 
@@ -286,8 +287,8 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero has gone. A host plays on without him. A client returns to its title, unless it
-// can stay where it is.
+// The player of this hero has gone already, and this device does what follows from that. A host plays on without him. A
+// client returns to its title, except from the last pages of a run, which need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
     if (CanStayWithoutHost()) return;
     OnScreenLog::Add(
@@ -312,17 +313,18 @@ void TorvexMultiplayer::PlayOnWithoutClient(PlatformerCharacter2D& clientsHero) 
 // The host has sent this player away, or plays a run that this game can't read.
 void TorvexMultiplayer::HandleKickRequests() {
     const bool mustLeave = KickRequestReceived || isRunUnreadable;
-    if (IsClient() && mustLeave) DisconnectPlayer(kHostsHero, kTellPlayer);
+    if (IsClient() && mustLeave) DisconnectPlayer(kHostsHero, /*showDisconnectedNotification=*/true);
     KickRequestReceived = false; // not before, because DisconnectPlayer tells the player which of the two it was
     isRunUnreadable = false;
 }
 
-// Called when the friend has left. If the first hero is dead, nobody is left to play, and the run is lost. But if the
-// friend has won it, or come to the end of the page, the first hero goes on from there.
+// Called when the friend has left. If only he was alive, the run is lost. But if he has won it, or come to the end of
+// the page, the first hero lives again and goes on from there.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     const Ref<PlatformerCharacter2D> whoStays = SessionData::FindInstance()->player;
+    const bool wasOnlyFriendAlive = whoStays->isDead;
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
-    if (!isInRun || !whoStays->isDead) return;
+    if (!isInRun || !wasOnlyFriendAlive) return;
     if (IsRunOrPageWon())
         ReviveWhereFriendWas(whoStays);
     else

@@ -47,12 +47,18 @@ void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     hub.hasPageComeEarly = false;
 }
 
-// This device hasn't come to where its host is. That one may wait there behind a window that never opened here, and
-// that only this client's player could close.
+// The host may have opened a window that only this client's player can close, and its game stands still until he does.
+// If none is open there, the message does nothing.
+void CloseOwnWindowOnHost() {
+    InteractableItemUIActionMessage::Send(kCloseAction, "");
+}
+
+// This device hasn't come to where its host is, so a window that the host has opened there for its player never opened
+// here.
 void GiveUpFollowing() {
     const std::shared_ptr<Level> room = CurrentRoom();
     LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
-    if (TorvexMultiplayer::IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+    if (TorvexMultiplayer::IsClient()) CloseOwnWindowOnHost();
 }
 
 void WarnOfStranger(int sender) {
@@ -135,6 +141,7 @@ void TorvexMultiplayer::Update() {
     ReadPackets();
     DressFriend(); // in the newest look of which a packet has told
     WatchLine();
+    NoteIfFriendPlays();
     ObeyHost();
 }
 
@@ -152,10 +159,15 @@ void TorvexMultiplayer::ObeyHost() {
     HandleRestartRequest();
 }
 
-// Finds out whether the other device is still there, and how long messages to it take.
+// Measures for how long the other device has been silent, and how long messages to it take.
 void TorvexMultiplayer::WatchLine() {
     CountSilence();
     processPingMessages();
+}
+
+// Only while a friend plays from another device do most parts of the game send messages. They ask
+// `isOnlineMultiplayer`.
+void TorvexMultiplayer::NoteIfFriendPlays() {
     const Ref<SessionData> session = SessionData::FindInstance();
     isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
 }
@@ -206,19 +218,19 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
     return friendNumber == 0 || friendNumber == sender;
 }
 
-// Ends the wait that ReadOnWhen began, once this device is where the host's next messages belong. If it never gets
-// there, it reads on all the same.
-void TorvexMultiplayer::EndWaitIfThere() {
+// ReadOnWhen has put off all messages until something is there that they are about, such as the host's next room. Once
+// it is there, or after too long a wait, this device reads on.
+void TorvexMultiplayer::EndWaitIfOver() {
     if (!IsWaitingToReadOn()) return;
     const bool isTooLate = Time::Now() > waitToReadOn_->endsAt;
-    if (isTooLate) {
-        waitToReadOn_.reset();
+    const bool isOver = isTooLate || waitToReadOn_->isThere();
+    if (!isOver) return;
+    const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp); // does what had to wait until now
+    waitToReadOn_.reset(); // first, because catching up may begin a new wait
+    if (isTooLate)
         GiveUpFollowing();
-    } else if (waitToReadOn_->isThere()) {
-        const std::function<void()> catchUp = std::move(waitToReadOn_->catchUp);
-        waitToReadOn_.reset(); // first, because catching up may begin a new wait
+    else
         catchUp();
-    }
 }
 
 // Called in each frame. Does what the other device has told, unless this one still has to come to where that one is.
@@ -227,7 +239,7 @@ void TorvexMultiplayer::ReadPackets() {
     const bool isOnline = lobby && lobby->IsPlaying();
     if (!isOnline) return;
     const std::shared_ptr<Level> roomBefore = CurrentRoom(); // the steps below may lead out of it
-    EndWaitIfThere();
+    EndWaitIfOver();
     if (IsWaitingToReadOn()) return;
     ReadEarlyMessages(); // first, because they are older than the new packets
     ReadNewPackets(*lobby, roomBefore);
@@ -251,15 +263,15 @@ void TorvexMultiplayer::ReadPacket(std::string_view packet, int sender) {
     EndSilenceOf(sender);
 }
 
-// Called in each frame. While the line is slow, the positions of enemies are sent more and more rarely. They stay so
-// rare until the next client comes, who begins with the usual value.
+// Called in each frame. While the line is slow, the positions of enemies are sent more rarely every few seconds, until
+// the next client comes. Against its name, `updateFrequency` says how rarely that is.
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
     const bool isLineSlow = highestPing > kSlowPing;
     const bool isNextStepDue = updateFrequencyTimer <= 0;
     if (!isLineSlow || !isNextStepDue) return;
     updateFrequencyTimer = kBetweenSteps;
-    updateFrequency = std::min(updateFrequency + 1, kRarest); // the higher, the rarer
+    updateFrequency = std::min(updateFrequency + 1, kRarest);
 }
 
 // Asks the other device for an answer once in a while. The time until it comes tells how slow the line is, and is taken

@@ -161,12 +161,12 @@ public:
     void Update() override;
 
 private:
-    void MoveToOwnPacket();
+    std::string TakeBackLastMessage();
     void EndJoinedMessages();
     void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return waitToReadOn_.has_value(); }
-    void EndWaitIfThere();
+    void EndWaitIfOver();
     bool IsHeard(int sender) const;
     // A client first has to hear how the host's game stands. Until then it acts on no message.
     bool IsListening() const { return IsHost() || gameStateReceived; }
@@ -175,7 +175,6 @@ private:
     void ReadMessages(std::string_view packet, int sender);
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     std::string_view ReadFirstMessage(std::string_view packet, int sender);
-    MultiplayerMessage* TakeMessageOff(std::string_view& packet, int sender);
     void ForgetWhatHasCome();
     void ActOrKeep(MultiplayerMessage& message, std::string_view bytes, int sender);
     void Act(MultiplayerMessage& message);
@@ -200,7 +199,6 @@ private:
     void processFrequencyTimer();
     void ShareObjectIDs();
     void AnnounceNewIDs();
-    void ForgetAnnouncedIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
@@ -208,6 +206,7 @@ private:
     void ReadPacket(std::string_view packet, int sender);
     void DressFriend();
     void WatchLine();
+    void NoteIfFriendPlays();
     void processPingMessages();
     void ObeyHost();
     void HandleKickRequests();
@@ -225,6 +224,9 @@ private:
         double endsAt; // even if this device isn't there by then
     };
     std::optional<Wait> waitToReadOn_;
-    std::set<int> announcedIDs_;              // that the client has been told
-    std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
+    struct {
+        std::set<int> ids;
+        const Level* room = nullptr; // the last one of whose objects it was told
+        int nextID = 0;              // at that time
+    } announced_;                    // what the client has been told
 };

@@ -66,6 +66,12 @@ void PutStoredRun(RunTexts run) {
     for (size_t i = 0; i < run.size(); ++i) data.*kTexts[i].stored = std::move(run[i]);
 }
 
+// While this exists, the profile has no stored run. Then it has the same one again, whatever has happened.
+struct StoredRunPutAside {
+    RunTexts run = TakeStoredRun();
+    ~StoredRunPutAside() { PutStoredRun(std::move(run)); }
+};
+
 void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
 }
@@ -98,7 +104,12 @@ bool IsPausedByOther() {
     return Time::Scale() == 0 && !isWaitShown;
 }
 
-// Between two pages the game stands still anyway, while a screen waits for Continue.
+// Between two pages a screen waits for Continue, and the game stands still behind it.
+bool IsBetweenTwoPages() {
+    return GameMaster::gm->GetGameState() == GameMaster::GameState::AwaitingForContinue && Time::Scale() == 0;
+}
+
+// A client that plays along only needs a moment in which the game runs, or stands still for the new page anyway.
 bool MayShareNewPage() {
     return !IsPausedByOther() || IsPageScreenShown();
 }
@@ -124,15 +135,13 @@ bool MayJoinInRoom(const World& world) {
     return !isGeneralsFight;
 }
 
-// Returns the run as it is at this moment. The game can only write it to where the stored run is kept, so that one is
-// put aside meanwhile. The player will continue it if he closes the game.
-RunTexts WriteRun() {
-    RunTexts storedRun = TakeStoredRun();
+// Returns the run as it is at this moment. The game can only write it to where the stored run is kept, which the player
+// will continue if he closes the game. So that one is put aside meanwhile.
+RunTexts TextsOfCurrentRun() {
+    const StoredRunPutAside storedRun;
     StorageData unusedFile; // the game also writes the run there
     GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
-    RunTexts runOfThisMoment = TakeStoredRun();
-    PutStoredRun(std::move(storedRun));
-    return runOfThisMoment;
+    return TakeStoredRun(); // which is the current one now
 }
 
 // The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
@@ -165,9 +174,9 @@ RunTexts Unpack(const WorldStateMessage& message) {
     return texts;
 }
 
-// The host's run takes the place of the stored one, because only there it can be checked and read. No run of this
-// player's own is lost by that: he had to give it up before he could join. If the host's can't be played, this throws.
-void TakeOverRun(RunTexts hostsRun) {
+// Stores the host's run in the place of this player's own, because only there it can be checked and read. He had to
+// give up his own one before he could join. If this game can't play the host's run, the client leaves, and this throws.
+void StoreHostsRun(RunTexts hostsRun) {
     RunTexts runBefore = TakeStoredRun();
     try {
         CheckLengthOfTexts(hostsRun);
@@ -175,13 +184,13 @@ void TakeOverRun(RunTexts hostsRun) {
         GameData::FindInstance()->CheckStoredRun(); // which only reads the stored one
     } catch (const std::exception&) {
         PutStoredRun(std::move(runBefore));
-        TorvexMultiplayer::Get()->isRunUnreadable = true; // so that this client leaves
+        TorvexMultiplayer::Get()->isRunUnreadable = true; // HandleKickRequests then leaves
         throw;
     }
 }
 
-// The host may have bought skills since the last page.
-void TakeOverProfileOfRun() {
+// The host may have bought skills since the last page. They came with its run.
+void TakeOverHostsSkills() {
     GameData& data = *GameData::FindInstance();
     data.OverrideValuesFromSave(data.jsonSavedGameData);
 }
@@ -192,6 +201,13 @@ bool HasClientGivenUp(const TorvexMultiplayer& hub) {
     return hasNoHeroYet && !RequestGameStateMessage::instance().FindWhoAskedLast();
 }
 
+// A client that has asked on the title got its hero there. While it waited, the host has begun to play, and may have
+// dressed its own hero anew.
+void TellWhatHasChangedSinceTitle() {
+    GameStateMessage::Send();
+    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+}
+
 // From now on this client's player steers the second hero, and the host's player the first one.
 void JoinWithSecondHero() {
     const SessionData& session = *SessionData::FindInstance();
@@ -200,8 +216,8 @@ void JoinWithSecondHero() {
     session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
 }
 
-// The client begins to play in the run that the host has sent. TakeOverRun has put that in the place of the stored one,
-// so it is continued like a run of this player's own.
+// The client begins to play in the run that the host has sent. StoreHostsRun has put that in the place of the stored
+// one, so it is continued like a run of this player's own.
 void EnterHostsRun(int worldIndex) {
     JoinWithSecondHero();
     World::FindInstance()->worldIndex = worldIndex;
@@ -209,17 +225,13 @@ void EnterHostsRun(int worldIndex) {
 }
 }
 
-// Returns whether the client can get the run at this moment. That is while the host plays, or on the screens between
-// two pages, where the game stands still until the players press Continue.
+// Returns whether the client can get at this moment what it waits for: the whole run, or only the new page if it plays
+// along already.
 bool TorvexMultiplayer::MayShareRun() const {
-    using enum GameMaster::GameState;
-    const GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const bool isInRoom = state == Gameplay;
-    const bool isBetweenPages = state == AwaitingForContinue && Time::Scale() == 0;
-    if (!isInRoom && !isBetweenPages) return false;
-
-    const bool needsOnlyNewPage = clientNeedsNextPageWorldData; // because it plays along already
-    if (needsOnlyNewPage) return MayShareNewPage();
+    const bool isInRoom = GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
+    if (!isInRoom && !IsBetweenTwoPages()) return false;
+    const bool playsAlong = clientNeedsNextPageWorldData;
+    if (playsAlong) return MayShareNewPage();
     const World& world = *World::FindInstance();
     return isInRoom ? MayJoinInRoom(world) : MayJoinBetweenPages(world);
 }
@@ -258,18 +270,18 @@ void TorvexMultiplayer::SendClientWorldData() {
     const bool isJoining = clientNeedsInitialWorldData;
     clientNeedsInitialWorldData = false; // before anything is sent, because all messages are dropped while it is set
     if (isJoining) WelcomeClient();
-    HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
+    HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : UIOnlineSessionStatus::kClientIsLoading);
     SendRun();
 }
 
-// The client is about to get the run, and now also its hero. One that has asked on the title has got that there. But
-// while it waited, the host may have begun to play, and have dressed its own hero anew.
+// The client is about to get the run. If it has asked for that in the middle of a run, it also gets its hero only now.
 void TorvexMultiplayer::WelcomeClient() {
-    const bool needsHero = clientIsAwaitingToBeAddedToSession;
+    const bool hasHero = !clientIsAwaitingToBeAddedToSession;
     clientIsAwaitingToBeAddedToSession = false;
-    if (needsHero) return RequestGameStateMessage::instance().HandleGameStateRequest(); // which tells the rest, too
-    GameStateMessage::Send();
-    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+    if (hasHero)
+        TellWhatHasChangedSinceTitle();
+    else
+        RequestGameStateMessage::instance().HandleGameStateRequest();
 }
 
 // The client loads the run or the page from now on. The game stands still, and its player reads the reason, until
@@ -310,7 +322,7 @@ void TorvexMultiplayer::PlayOnWithClient() {
 
 // Sends the texts of the run, packed, because a page is long.
 void WorldStateMessage::Send() {
-    const RunTexts texts = WriteRun();
+    const RunTexts texts = TextsOfCurrentRun();
     WorldStateMessage& message = instance();
     for (size_t i = 0; i < texts.size(); ++i) message.*kTexts[i].sent = StorageModule::Zip(texts[i]);
     message.currentWorldIndex = World::FindInstance()->worldIndex;
@@ -318,17 +330,17 @@ void WorldStateMessage::Send() {
 }
 
 // The host has sent its run. A client that joins begins to play in it, and one that plays along already gets the next
-// page in this form.
+// page in this form, maybe before it has begun to wait for that.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
-    TakeOverRun(Unpack(*this)); // throws if this game can't play it
+    StoreHostsRun(Unpack(*this)); // throws if this game can't play it
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // so that the client won't wait for it later
-    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
+    hub.hasPageComeEarly = !hub.isAwaitingForWorldData; // asked here, because the end of the wait changes the answer
+    const bool isJoining = !SessionData::FindInstance()->IsCoOp(); // who plays along has a friend
     if (isJoining)
         EnterHostsRun(currentWorldIndex);
     else
-        TakeOverProfileOfRun();
+        TakeOverHostsSkills();
     EndWaitForHost(hub);
 }
 

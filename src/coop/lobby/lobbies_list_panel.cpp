@@ -101,6 +101,13 @@ std::string KeyOfFailure(const JoinLobbyRequest& join) {
     return join.slotAvailable ? "LobbiesList.Failed" : "LobbiesList.Full";
 }
 
+// The prompt only names the key and can't be clicked, because the key presses the selected game itself.
+void ShowJoinPrompt(const Ref<SceneObject>& prompt) {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.SetSideButton(prompt, Prompt::Confirm.Saying("Join"));
+    prompts.DisableButtonComponent(prompt);
+}
+
 // By this name friends find the game.
 void TakeOwnName() {
     const std::string name = LocalGamesService::UserName();
@@ -130,12 +137,12 @@ void LobbiesListPanel::Opened() {
     BeginAnew();
     TakeOwnName();
     ShowOwnName();
-    if (bringsRoomServer && !ownServer) BringRoomServer();
+    if (bringsRoomServer && !ownServer) StartOwnRoomServer();
     const bool canJoin = !isGoingToContinue; // nobody takes his own stored run into another one's game
     if (canJoin) SearchForGames();
 
     UpdateHostButton();
-    updateLobbyList();
+    updateLobbyList(); // also when nobody can join: then it says whether the server is there
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
 }
@@ -151,7 +158,7 @@ void LobbiesListPanel::SearchForGames() {
 }
 
 // Called when the player has chosen no server. The game of one of the two friends is then the server for both.
-void LobbiesListPanel::BringRoomServer() {
+void LobbiesListPanel::StartOwnRoomServer() {
     try {
         ownServer = std::make_unique<RoomServerThread>();
     } catch (const std::exception& error) {
@@ -173,13 +180,12 @@ void LobbiesListPanel::Disabled() {
 // Keeps the screen up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended; see GoBack
     ShowWhatCanBeDone();
-    FulfilWishFromStart();
+    HostOrJoinAsAskedAtStart();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
-    const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
-    if (hasJoined) return OnlineSessionJoined(); // which closes this screen
+    if (hasJoinEnded && !joinLobbyRequest->failure) return OnlineSessionJoined(); // which closes this screen
     if (hasJoinEnded) GiveUpJoining();
     if (MainMenu::WasCancelPressed()) GoBack();
 }
@@ -209,8 +215,9 @@ void LobbiesListPanel::CallServer() {
     untilCall = kBetweenCalls;
 }
 
-// Whoever has said when he started the game that he wants to host or to join need not press anything here.
-void LobbiesListPanel::FulfilWishFromStart() {
+// Whoever has said when he started the game that he wants to host or to join need not press anything here. Once he has
+// got what he wanted, his wish is forgotten.
+void LobbiesListPanel::HostOrJoinAsAskedAtStart() {
     const bool isLastScreenFading = GameOptions::FindInstance()->blockInput;
     if (isLastScreenFading) return; // the player couldn't press anything yet either
     if (WantsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
@@ -397,15 +404,9 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
 
 // While a game is selected, a prompt says by which key it is joined.
 void LobbiesListPanel::UpdatePrompts() {
-    UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& joinPrompt = prompts.RightButtons.at(0);
+    const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
+    const bool isShown = prompt->IsActiveSelf();
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
-    const bool isUpToDate = canJoin == joinPrompt->IsActiveSelf();
-    if (isUpToDate) return;
-    if (canJoin) {
-        prompts.SetSideButton(joinPrompt, Prompt::Confirm.Saying("Join"));
-        prompts.DisableButtonComponent(joinPrompt); // the key presses the row itself
-    } else {
-        prompts.DeactivateButton(joinPrompt);
-    }
+    if (canJoin && !isShown) ShowJoinPrompt(prompt);
+    if (!canJoin && isShown) Menu().buttons->DeactivateButton(prompt);
 }

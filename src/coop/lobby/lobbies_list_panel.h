@@ -43,10 +43,10 @@ private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void ShowOwnName() const;
     void SearchForGames();
-    void BringRoomServer();
+    void StartOwnRoomServer();
     void CallServer();
     void ShowWhatCanBeDone();
-    void FulfilWishFromStart();
+    void HostOrJoinAsAskedAtStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void GiveUpJoining();

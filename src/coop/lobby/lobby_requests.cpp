@@ -13,15 +13,18 @@
 #include <random>
 
 namespace {
-// Returns a number that differs between games whose messages differ: in codes, or in types or names of fields.
+// Returns the code of the messages of this kind, and the types and names of their fields.
+std::string DescribeKind(const MessageKind& kind) {
+    std::string text = Join(kind.code, ":");
+    for (const Field& field : kind.fields.fields) text += Join(field.type->exact.name(), " ", field.name, ",");
+    return text;
+}
+
+// Returns a number by which games notice that their messages differ, and that they can't play together.
 unsigned long ChecksumOfMessages() {
     std::string text;
-    for (const auto& message : MessageKind::MakeAll()) {
-        if (!message) continue;
-        text += Join(message->kind->code, ":");
-        for (const Field& field : message->kind->fields.fields)
-            text += Join(field.type->exact.name(), " ", field.name, ",");
-    }
+    for (const auto& message : MessageKind::MakeAll())
+        if (message) text += DescribeKind(*message->kind);
     return crc32_z(0, reinterpret_cast<const Bytef*>(text.data()), text.size());
 }
 

@@ -34,15 +34,15 @@ MultiplayerLobby::~MultiplayerLobby() {
     service.RemoveListener(*this);
 }
 
-// Called in each frame, and whenever somebody has come or left. Without his friend a host plays on alone, and a client
-// ends the session.
+// Called in each frame, and whenever somebody has come or left. Acts on who has left since the last time: a host plays
+// on without the friend, and a client ends the session without its host.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
     const std::vector<RoomMember> before = std::move(existingMembers);
     existingMembers = service.Members();
     for (const RoomMember& member : WhoLeft(before, existingMembers)) DisconnectHeroOf(member);
-    const bool wasAnybodyKnown = !before.empty();
-    if (wasAnybodyKnown && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
+    const bool hasHostLeft = !before.empty() && HasClientInheritedRoom();
+    if (hasHostLeft) TorvexMultiplayer::Get()->ConnectionLost();
 }
 
 // When a host leaves, its room passes to the client. One that still waits for the run notices it only by that, because

@@ -26,7 +26,7 @@ void Bind(const Ref<SyncedObject>& object, int id) {
 }
 
 // A part of the boss that was never shown has no id yet, and gets one. The others keep theirs.
-void NumberParts(const BossStateMachine& boss) {
+void GiveMissingIDsToParts(const BossStateMachine& boss) {
     for (const Ref<SyncedObject>& part : boss.SyncedParts())
         if (part) part->AssignNextObjectID();
 }
@@ -45,18 +45,14 @@ void BindParts(const BossStateMachine& boss, const std::vector<int>& ids) {
     for (size_t i = 0; i < count; ++i) Bind(parts[i], ids[i]);
 }
 
-bool IsOnMainBossPage() {
-    return World::FindInstance()->worldSubIndex >= kMainBossPage;
-}
-
-// The host's player has read the card that presents a mini-boss, and it closes here, too.
+// The host's player has read the card that presents a mini-boss, and it closes here, too. If it has yet to open here,
+// it will close at once. A main boss has no such card, and the one of the next mini-boss must not close by that.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
-    if (card->IsActiveAndEnabled())
-        card->ReturnToGame();
-    else if (!IsOnMainBossPage())        // where no card is to come
-        card->queuedReturnToGame = true; // it closes as soon as it opens
+    if (card->IsActiveAndEnabled()) return card->ReturnToGame();
+    const bool isCardToCome = World::FindInstance()->worldSubIndex < kMainBossPage;
+    if (isCardToCome) card->queuedReturnToGame = true;
 }
 
 // Returns the boss whom the other device means, if his health can still change here.
@@ -105,20 +101,20 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 }
 }
 
-// Tells by which ids the host knows the boss, or the two that fight together. The message has room for the parts of
-// one, and names those of the last.
+// Tells by which ids the host knows the boss, or the two that fight together, and whether its player has read the card
+// that presents them (`started`). The message has room for the parts of one boss, and names those of the last.
 void BossFightStartedMessage::Send(bool started) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
     message.hasStarted = started;
     message.BossObjectID = bosses.empty() ? 0 : bosses.front()->Body()->objectID;
     message.BossObjectID2 = bosses.size() < 2 ? 0 : bosses.back()->Body()->objectID;
-    for (const Ref<BossStateMachine>& boss : bosses) NumberParts(*boss);
+    for (const Ref<BossStateMachine>& boss : bosses) GiveMissingIDsToParts(*boss);
     if (!bosses.empty()) message.BossSubObjectsIDs = IDsOfParts(*bosses.back());
     message.Write();
 }
 
-// Gives the client's one or two bosses the ids that the host's have. Both devices list them in the same order.
+// Gives the client's one or two bosses the ids that the host's have. Both devices find them in the order of the scene.
 static void BindBosses(const BossFightStartedMessage& told) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     if (bosses.empty()) return;
@@ -168,10 +164,10 @@ void BossDamageMessage::Process() {
     const Ref<DamageableObjectEnemy> boss = FindBossToHurt(objectID);
     if (!boss || damage < 0) return;
     int& countedHere = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int missed = PossibleLoss(*boss, damage - countedHere); // below 0 when too much was counted: he gets it back
-    if (!IsWorthCorrecting(*boss, missed)) return;
-    countedHere += missed;
-    TakeHealth(boss, missed);
+    const int loss = PossibleLoss(*boss, damage - countedHere); // below 0 when too much was counted: he gets it back
+    if (!IsWorthCorrecting(*boss, loss)) return;
+    countedHere += loss; // what he can't lose yet is still missing the next time
+    TakeHealth(boss, loss);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {

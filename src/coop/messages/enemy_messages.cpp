@@ -79,7 +79,7 @@ bool IsTurnAfterLanding(const SpiderStateMachine& spider) {
 // The message is a copy, because the next one of its kind overwrites it.
 Routine WalkOnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage told) {
     co_await EndOfFrame();
-    if (spider) told.ApplyTo(*spider);
+    if (spider) told.LetWalkOn(*spider);
 }
 
 // The other device may send any number.
@@ -124,11 +124,12 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The other device has killed an enemy, and he dies here, too.
+// The other device has killed an enemy, and he dies here, too. A host first confirms that to the client by sending the
+// same message back, because the kill may cause others, which would be written into this message.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) Write(); // sends the same message back, which confirms the kill to the client
+    if (isHost) Write();
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (!enemy && isHost) RemoveEnemyFromRoomThatWasLeft(objectID);
     if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
@@ -157,17 +158,18 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, or has turned just after it had landed. This one walks on from the same place.
+// The host's spider has landed, or has turned just after that, and this one walks on from the same place. Both may be
+// told in one frame, and then the turn has to wait until this spider has landed.
 void SpiderLandMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    if (IsTurnAfterLanding(*spider)) // the landing may have been told in this very frame, and has to come first
+    if (IsTurnAfterLanding(*spider))
         spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(WalkOnAtEndOfFrame(spider, *this));
     else
-        ApplyTo(*spider);
+        LetWalkOn(*spider);
 }
 
-void SpiderLandMessage::ApplyTo(SpiderStateMachine& spider) const {
+void SpiderLandMessage::LetWalkOn(SpiderStateMachine& spider) const {
     spider.ShiftStateWandering(currentPathIndex, targetPathVertex, isFacingRight, landPosition);
 }
 

@@ -99,7 +99,7 @@ struct SpiderLandMessage : Message<SpiderLandMessage> {
     static void Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place);
     void Process() override;
     int Awaits() const override { return objectID; }
-    void ApplyTo(SpiderStateMachine& spider) const;
+    void LetWalkOn(SpiderStateMachine& spider) const;
 };
 struct SpiderWalkingMessage : Message<SpiderWalkingMessage> {
     int objectID = 0, targetPathVertex = 0;

@@ -132,6 +132,19 @@ void TakeOverKills(const PlatformerCharacter2D& hero, const ToldCombo& told) {
         TakeOverFriendsCombo(hero, told);
 }
 
+void AddPresses(Platformer2DUserControl::PlayerInput& input, const PlayerInputMessage& told) {
+    input.jumpInput |= told.jumpInput;
+    input.crouch |= told.crouch;
+    input.dashInput |= told.dashInput;
+    input.shoot |= told.shoot;
+    input.reload |= told.reload;
+    input.melee |= told.melee;
+    input.superpower |= told.superpower;
+    input.grenade |= told.grenade;
+    input.use |= told.use;
+    input.useHold |= told.useHold;
+}
+
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.
 Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
@@ -139,6 +152,17 @@ Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
     box.player = hero;
     box.overwrittenValues = true; // or it would roll its contents
     return box;
+}
+
+// Makes the item that the other device describes, and puts it into the box. If there is no such item, the box goes.
+InteractableItem::Item PutItemIntoBox(Package& box, const std::string& described) {
+    const InteractableItem::Item item = box.CreateShopItemFromString(described, box.player);
+    if (!item) {
+        DestroyNow(box.Object());
+        throw GameError("no such item");
+    }
+    box.instantiated = item;
+    return item;
 }
 }
 
@@ -150,23 +174,15 @@ void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex)
                input.useHold, input.aimDirection.x, input.aimDirection.y);
     input.Clear();
 }
-// Several records may arrive in one frame, so a press is kept until the hero has acted on it.
+// The friend's device tells what he presses. Several such messages may come before his hero has acted on them
+// (`wasProcessed`). Then no press gets lost, and he moves and aims as the newest one says.
 void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
     const PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer) return; // nobody steers it from elsewhere
     Platformer2DUserControl::PlayerInput& input = hero.userControl->playerInput;
     if (input.wasProcessed) input.Clear();
-    input.jumpInput |= jumpInput;
-    input.crouch |= crouch;
-    input.dashInput |= dashInput;
-    input.shoot |= shoot;
-    input.reload |= reload;
-    input.melee |= melee;
-    input.superpower |= superpower;
-    input.grenade |= grenade;
-    input.use |= use;
-    input.useHold |= useHold;
+    AddPresses(input, *this);
     input.horizontalMovement = horizontalMovement;
     input.usedWeaponSlot = usedWeaponSlot;
     input.aimDirection = {aimDirectionX, aimDirectionY};
@@ -223,11 +239,12 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
-// From now on the hero's combo is here what it is on the device that tells of it.
+// From now on the hero's combo is here what it is on the device that tells of it. Each such message is read into this
+// one, which can so remember what was told before.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
-    int& killsToldBefore = killsToldLast.at(size_t(playerIndex));
-    const ToldCombo combo{.killsBefore = killsToldBefore, .kills = comboValue};
-    killsToldBefore = comboValue; // for the next message
+    const size_t index = size_t(playerIndex);
+    const ToldCombo combo{.killsBefore = killsToldLast.at(index), .kills = comboValue};
+    killsToldLast.at(index) = combo.kills;
     TakeOverKills(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
@@ -246,7 +263,7 @@ void PlayerDiedMessage::Process() {
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo); // he is, without health
 }
 
-// A hero is set aside for as long as his friend has to play alone, or comes back after that.
+// One of the two heroes is set aside while the other has to play alone, or comes back after that (`active`).
 void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     SessionData& session = *SessionData::FindInstance();
     const int heroes = int(session.activePlayers.size()); // who is set aside counts, too
@@ -285,13 +302,7 @@ void CheatItemsUsedMessage::Send(Package& package) {
 // over, so one is made for that.
 void CheatItemsUsedMessage::Process() {
     ExpectCheatsAreAllowed();
-    const Ref<PlatformerCharacter2D> friendsHero = TorvexMultiplayer::GetRemotePlayer();
-    Package& box = MakeHiddenBox(friendsHero);
-    const auto item = box.CreateShopItemFromString(jsonContent, friendsHero);
-    if (!item) {
-        DestroyNow(box.Object());
-        throw GameError("no such item");
-    }
-    box.instantiated = item; // the box offers it
-    box.Accept(item);        // and the hero takes it
+    Package& box = MakeHiddenBox(TorvexMultiplayer::GetRemotePlayer());
+    const InteractableItem::Item item = PutItemIntoBox(box, jsonContent);
+    box.Accept(item); // his hero takes it, and that uses the box up
 }

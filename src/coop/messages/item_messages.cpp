@@ -196,12 +196,9 @@ void UIControlPassedOnMessage::Process() {
 // device has drawn, may come before the window is open here.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
-    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     const bool isDeathsChallenge = actionIndex == kChoiceAction; // no other window sends that
-    if (isDeathsChallenge)
-        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
-    else if (window)
-        window->ReceiveAction(actionIndex, text);
+    if (isDeathsChallenge) return UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
+    if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown()) window->ReceiveAction(actionIndex, text);
 }
 
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
@@ -309,7 +306,8 @@ void ChooseOnceScreenIsOpen(int choice) {
 }
 }
 
-// The host has chosen how the run goes on, which only a host may do. This client chooses the same.
+// The host has chosen how the run goes on, which only a host may do. This client chooses the same as soon as the screen
+// for that is open here. If none is to come, nothing happens.
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");

@@ -14,6 +14,10 @@ void RemoveChallenge(LevelSettings& settings) {
 void RemoveStory(LevelSettings& settings) {
     settings.SetStoryGameplayVariant(/*active=*/false);
 }
+void RemoveChallengeAndStory(LevelSettings& settings) {
+    RemoveChallenge(settings);
+    RemoveStory(settings);
+}
 
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include)) {
@@ -25,8 +29,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// Keeps the setting until the client enters the room (see ApplyHostsDecisions). The world notes which room it is for:
-// the one that the host has entered last.
+// Keeps the setting in its room until the client comes there. The world notes which room the host has told of last,
+// because only that one is set up then (see ApplyHostsDecisions).
 void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
@@ -43,11 +47,13 @@ void ClearForChallenge(LevelSettings& settings, const Level& room) {
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 
-// A piece of the story is told in a room without enemies, and in other colours.
-void ClearForStory(LevelSettings& settings, Level& room) {
+// A piece of the story is told in a room without enemies, and in other colours. The author's room turns to pencil for
+// his, but only when the heroes come in.
+void ClearForStory(LevelSettings& settings, Level& room, bool areHeroesComingIn) {
     room.AddSketchLevelColor();
     settings.SetStoryGameplayVariant(/*active=*/true);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
+    if (areHeroesComingIn && room.hasNPC == NPCType::MrScrivo) DrawInPencil();
 }
 }
 
@@ -60,28 +66,21 @@ void ChangeLevelSettingMessage::Process() {
     ForceLevelSettings(type, /*forceSketch=*/false); // that comes when the client enters the room
 }
 
-// Sets up the current room as the host has decided: with or without the General's challenge, a piece of the story, a
-// half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come in: only then the author's
-// room turns to pencil for his story.
+// Sets up the current room as the host has decided in one point: about the General's challenge, a piece of the story, a
+// half that is drawn in pencil, or a sketch trap. `forceSketch` is true when the heroes come in.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
     switch (type) {
-    case LevelSettingType::NotSet:
-        RemoveChallenge(*settings);
-        RemoveStory(*settings);
-        break;
+    case LevelSettingType::NotSet: RemoveChallengeAndStory(*settings); break;
     case LevelSettingType::Challenge: ClearForChallenge(*settings, *room); break;
     case LevelSettingType::NoChallenge: RemoveChallenge(*settings); break;
-    case LevelSettingType::Story:
-        ClearForStory(*settings, *room);
-        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
-        break;
+    case LevelSettingType::Story: ClearForStory(*settings, *room, forceSketch); break;
     case LevelSettingType::NoStory: RemoveStory(*settings); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
-    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break; // it waits for the next message
-    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break;
+    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;           // waits to be sprung
+    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break; // springs it
     }
 }

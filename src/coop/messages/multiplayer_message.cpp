@@ -175,16 +175,21 @@ MultiplayerMessage& MultiplayerMessage::OnlyOneOfKind(int code) {
     return *messagesWithoutHub.at(size_t(code));
 }
 
-// Appends the message to the packet that is being written. While a client waits for the host's run, the message is
-// dropped: the client can't follow before it has that, and the run brings all that has changed.
+// Sends the message with the next packet. While a client waits for the host's run, the message is dropped instead: the
+// client can't follow before it has that, and the run brings all that has changed.
 void MultiplayerMessage::Write() {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     const bool canBeFollowed = hub && !hub->clientNeedsInitialWorldData;
-    if (!canBeFollowed) return;
-    std::string& packet = hub->StartMessage();
+    if (canBeFollowed) WriteAlsoToWaitingClient();
+}
+
+// Appends the message to the packet that is being written: its code, and then its fields in their order.
+void MultiplayerMessage::WriteAlsoToWaitingClient() {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::instance;
+    std::string& packet = hub.StartMessage();
     Put(packet, kind->code);
     for (size_t i = 0; i < kind->types.size(); ++i) kind->types[i]->write(packet, kind->fields.fields[i].In(this));
-    hub->EndMessage();
+    hub.EndMessage();
 }
 
 int MultiplayerMessage::ReadCode(std::string_view& packet) {

@@ -30,7 +30,8 @@ public:
     // the message for later.
     virtual int Awaits() const { return 0; }
 
-    void Write(); // appends the message to the next outgoing packet
+    void Write(); // appends the message to the next outgoing packet, unless a client waits for the run
+    void WriteAlsoToWaitingClient();
     // These remove what they read from the front of `packet`, and throw when it is too short.
     static int ReadCode(std::string_view& packet);
     void Read(std::string_view& packet, int from);

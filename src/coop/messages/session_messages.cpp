@@ -67,18 +67,22 @@ void NoteRoundTrip(int questionID, int answeredBy) {
     DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
 }
 
-// Of the five pictures of a head only the normal one is ever shown, which is `customHeadData3`, so the others stay
-// empty. A picture that is too large isn't sent, because it would hold up all messages that follow.
+// Writes the picture that the player has made for his hero's head, and the skin colour that goes with it. A picture
+// that is too large isn't sent, because it would hold up all messages that follow.
+void WritePictureOfHead(PlayerCustomizationMessage& message, const PlatformerCharacter2D& hero) {
+    const std::string& picture = hero.headByteData[PlayerMadeHead::kNormal];
+    if (picture.size() <= kLargestHead) message.customHeadData3.assign(picture.begin(), picture.end());
+    const Color& skin = hero.customHeadSkinColor;
+    message.customHeadSkinColor = {skin.r, skin.g, skin.b};
+}
+
+// Of the five pictures of a head only the normal one is ever shown, which is `customHeadData3`. The others stay empty.
 void WriteHead(PlayerCustomizationMessage& message, const PlatformerCharacter2D& hero) {
     message.isCustomHeadActive = hero.isCustomHeadActive;
     message.headScale = hero.headScale;
     message.customHeadData3.clear();
     const bool hasPicture = hero.isCustomHeadActive && hero.headByteData.size() > PlayerMadeHead::kNormal;
-    if (!hasPicture) return;
-    const std::string& picture = hero.headByteData[PlayerMadeHead::kNormal];
-    if (picture.size() <= kLargestHead) message.customHeadData3.assign(picture.begin(), picture.end());
-    const Color& skin = hero.customHeadSkinColor;
-    message.customHeadSkinColor = {skin.r, skin.g, skin.b};
+    if (hasPicture) WritePictureOfHead(message, hero);
 }
 
 // A choice that this game lacks is left out.

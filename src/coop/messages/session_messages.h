@@ -25,7 +25,6 @@ struct GameStateMessage : Message<GameStateMessage> {
     int GameMasterGameState = 0;
     FIELDS(GameMasterGameState)
     static void Send();
-    static void Send(int state) { SendValues(state); }
     void Process() override;
 };
 

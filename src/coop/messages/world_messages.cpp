@@ -42,8 +42,8 @@ Ref<LevelEntrance> FindEntranceAt(Vec2 place) {
     return nullptr;
 }
 
-// People are items, too. Of several the last one is taken.
-Ref<InteractableItem> FindPersonNear(Vec3 place) {
+// Returns an item close to that place. People are items, too.
+Ref<InteractableItem> FindItemNear(Vec3 place) {
     constexpr float kWithin = 3; // units
     Ref<InteractableItem> found;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
@@ -78,14 +78,14 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// A room has one of two kinds of laser traps, and the host has rolled which. On this client those of the first kind
-// stand already, and give way if it has rolled the second.
+// A room has one of two kinds of laser traps, and the host has rolled which. On this client the first kind stands
+// already. Each of these traps looks once more, as at its start, whether the other kind has to take its place.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
     room->replaceLaserTraps = replaceLaser;
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
-        trap->Start(); // once more: it only gives way if the host has rolled that
+        trap->Start();
 }
 
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
@@ -94,7 +94,7 @@ void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
 
 // On the host the gunlord of the epilogue introduces herself. Here she will do the same when her shop opens.
 void FirstNpcAppearanceMessage::Process() {
-    const Ref<InteractableItem> person = FindPersonNear(position);
+    const Ref<InteractableItem> person = FindItemNear(position);
     PackageGunlordShop* gunlord = person ? As<PackageGunlordShop>(person.Get()) : nullptr;
     if (gunlord) gunlord->enableFirstNpcAppearance = true;
 }

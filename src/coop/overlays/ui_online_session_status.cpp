@@ -54,8 +54,7 @@ void UIOnlineSessionStatus::LetPlayerGiveUp() {
 
 // From then on only the client's player is awaited, who has yet to press Continue.
 void UIOnlineSessionStatus::NoticeThatClientHasLoaded() {
-    const bool saysThatClientLoads = lastTagSet == "OnlineSessionStatus.ClientIsLoading";
-    if (saysThatClientLoads && HasClientLoaded())
+    if (lastTagSet == kClientIsLoading && HasClientLoaded())
         lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
 }
 

@@ -15,6 +15,7 @@ public:
     Ref<TouchRegion> middleScreenTouchRegion;
     FIELDS(mainMessage, disconnectMessage, middleScreenTouchRegion)
 
+    static constexpr const char* kClientIsLoading = "OnlineSessionStatus.ClientIsLoading";
     std::string lastTagSet;    // the key of the text
     float timeHoldingUse2 = 0; // seconds
 
