@@ -69,6 +69,7 @@ private:
     std::vector<Ref<PathBossPoint>> FindPoints() const;
     std::vector<Ref<SceneObject>> PossibleTargets();
     bool PreparePoints();
+    void ChooseFirstTargets();
     void GeneratePathBossPointsNeighbours();
     Ref<SceneObject> ChooseByType();
     Ref<SceneObject> ChooseNeighbour() const;
@@ -81,10 +82,12 @@ private:
     bool FacesTarget() const;
 
     // The steps of a frame.
+    void BeginWith(const Ref<SceneObject>& firstTarget);
     void FlyOn();
     void PlayFlightSounds();
     void PlayTurnSound();
     void PrepareNextFlight();
+    void TakeHostsChoice();
     void SetNextTarget(const Ref<SceneObject>& point);
     void TakeNextTarget();
     void StandToTurn();
@@ -92,11 +95,11 @@ private:
     void Move();
     void NoteDirection();
     void LookForNextTarget();
-    void ChooseNextTarget();
     void RaisePriorities(PathBossPoint& reached);
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);
+    void AdvanceProgress();
     void LeanInto(Vec2 way, float progress) const;
 
     Ref<BossStateMachine> boss;
