@@ -98,11 +98,6 @@ void LightUpSketchbook() {
     FlashWhite(GameMaster::mainCamera->Position());
 }
 
-// During the fight the camera has been farther away.
-void BringCameraBack() {
-    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
-}
-
 // Lets the gamepads on this device vibrate, more and more faintly.
 void VibrateForAll(float intensity, float seconds) {
     constexpr float kDelay = 0;
@@ -189,7 +184,7 @@ void BossStateMachine::OnDestroyCustom() {
     if (isDoubleBoss) return;
     SlowDown(); // again, because its last hit may have been some time ago
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // the music ends with him
-    BringCameraBack();
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
     RecordVictory(); // first, because reward, drops and banner depend on whether it was flawless
     ReleaseReward();
     RaiseDropsAndShowVictory();

@@ -91,7 +91,7 @@ void BossStateMachine::Start() {
     OpenFight();
 }
 
-// Shuts the heroes in with the boss, and shows them who he is.
+// Shows the heroes who the boss is, and shuts them in with him. From now on their victory is judged.
 void BossStateMachine::OpenFight() {
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // which the card takes over
     OpenCard();

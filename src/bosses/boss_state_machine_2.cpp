@@ -358,7 +358,8 @@ float BossStateMachine2::PullAcross(const Hovering& how) const {
     return isWallAhead ? 0 : side * std::sqrt(std::abs(gap));
 }
 
-// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must.
+// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must. Rock above
+// or below stops it.
 float BossStateMachine2::PullUp(const Hovering& how) const {
     if (!how.moveY) return 0;
     const float gap = UsualHeightOfTarget() + how.yDistance - Position().y;

@@ -247,8 +247,8 @@ void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
     if (FliesOverMesh()) isFlying = false;
 }
 
-// Returns the point that the host means by its place, or none if there is no such point. Both devices have the same
-// room, and its points never move.
+// Returns the point that the host means by its place, or none if the room has no such point. Both devices have the same
+// room, so the places are the same, too.
 Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
     for (const Ref<SceneObject>& point : PossibleTargets())
@@ -276,14 +276,8 @@ Rotation MoveToPoint::GetTargetRotation() const {
 // A client's boss has no target until the host has named the first one, and waits here for that.
 void MoveToPoint::Update() {
     const bool hasHostNamedFirst = !HasTargets() && nextPoint;
-    if (hasHostNamedFirst) BeginWith(TakeNextPoint());
+    if (hasHostNamedFirst) toMovePoint = lastChosenPoint = TakeNextPoint(); // the target after that isn't known yet
     if (HasTargets()) FlyOn();
-}
-
-// The target after this one isn't known yet, so this one stands for both.
-void MoveToPoint::BeginWith(const Ref<SceneObject>& firstTarget) {
-    toMovePoint = firstTarget;
-    lastChosenPoint = firstTarget;
 }
 
 // One frame of a flight, or of the time between two flights. Then PrepareNextFlight says by `stopped` whether the boss
@@ -385,13 +379,14 @@ void MoveToPoint::LookForNextTarget() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
     if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>()); // it chooses by them
-    if (!ChoosesOnItsOwn()) {
-        speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
-        return;
-    }
+    if (!ChoosesOnItsOwn()) return StayAtEndOfFlight(); // until the host has chosen
     SetNextTarget(ChoosePoint());
     restLeft = stayOnPositionTime; // it flies there after its rest
     if (hasJustArrived) PlayTurnSound();
+}
+
+void MoveToPoint::StayAtEndOfFlight() {
+    speedInterpolator = kEndOfFlight; // the progress of a flight
 }
 
 // A boss flies to points of high priority. Each one gains whenever the boss is at another, and begins again at 0 when
@@ -429,8 +424,7 @@ void MoveToPoint::FlyEased(Vec3 target) {
     if (rotateToMovingDirection) LeanInto(target - startPoint, progress);
 }
 
-// `speedInterpolator` is the progress of an eased flight, from 0 to 1, and `cosinusSpeedModifier` is in flights a
-// second.
+// `speedInterpolator` is a flight's progress, from 0 to 1, and `cosinusSpeedModifier` is in flights a second.
 void MoveToPoint::AdvanceProgress() {
     speedInterpolator += Time::Delta() * cosinusSpeedModifier;
     const bool isOver = speedInterpolator > 1;

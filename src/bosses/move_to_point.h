@@ -82,7 +82,6 @@ private:
     bool FacesTarget() const;
 
     // The steps of a frame.
-    void BeginWith(const Ref<SceneObject>& firstTarget);
     void FlyOn();
     void PlayFlightSounds();
     void PlayTurnSound();
@@ -95,6 +94,7 @@ private:
     void Move();
     void NoteDirection();
     void LookForNextTarget();
+    void StayAtEndOfFlight();
     void RaisePriorities(PathBossPoint& reached);
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
