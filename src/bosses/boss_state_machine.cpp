@@ -52,18 +52,23 @@ float AngerFactorOfGame() {
     const bool isFirstBook = World::FindInstance()->worldIndex == kJungle;
     return (IsTrailerBuild() ? kAngerInTrailer : 1) * (isFirstBook ? kAngerInFirstBook : 1);
 }
+
+// Returns a boss's rage, from 0 to 1. It grows with time, and four times as fast once half of its health is gone.
+float RageOf(float lifeTime, float healthShare, float maxRageTimer) {
+    const bool isUnhurt = healthShare > kUnhurtAbove;
+    if (isUnhurt) return 0;
+    const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
+    return std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
+}
 }
 
 // A boss grows angrier with time and with its wounds. In builds for a trade fair it stays calmer.
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild) {
     const float mostFromTime = isExpoBuild ? 0.3f : 0.5f;
     const float mostFromWounds = isExpoBuild ? 0.5f : 0.7f;
-    const bool isUnhurt = healthShare > kUnhurtAbove;
-    // With half of its health left, its rage grows four times as fast.
-    const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
-    const float rage = isUnhurt ? 0 : std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
     const float wounds = 1 - healthShare;
-    return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
+    return {.fromTime = RageOf(lifeTime, healthShare, maxRageTimer) * mostFromTime,
+            .fromWounds = wounds * mostFromWounds};
 }
 
 // Returns how far the head turns toward a target from where it hangs down, to the left (below 0) or to the right.
