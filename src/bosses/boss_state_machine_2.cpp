@@ -343,7 +343,8 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. `speed` is that at a distance of 1 unit, in units a second.
+// Moves a hovering boss toward its target for one frame. The farther away that is, the faster he follows: `speed` is
+// that at a distance of 1 unit, in units a second.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0); // which is never empty
     const Vec2 timesSpeed{PullAcross(how), PullUp(how)};

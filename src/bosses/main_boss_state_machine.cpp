@@ -40,7 +40,7 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// Called at the last hit.
+// Called at the last hit, in place of what other bosses do then.
 void MainBossStateMachine::OnKill() {
     ShowAtEndOfBook(damageableObject->damageInfo.source);
     EarnAchievementFor(damageableObject->damageInfo.source);
