@@ -140,11 +140,12 @@ void BossStateMachine::RemoveEnemyShots(BeamTraps beamTraps) {
     }
 }
 
-// An enemy that has helped a boss dies with it, by the hand of the hero who hit the boss last.
+// An enemy that has helped a boss dies with it, by the hand of the hero who hit the boss last. If the hero whom the
+// boss was after (`player`) is dead, the helper only disappears, and counts for nobody.
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
     const bool isTargetDead = player && player->isDead;
     if (isTargetDead)
-        Destroy(helper.Object()); // which counts for nobody
+        Destroy(helper.Object());
     else
         helper.Kill(/*velocity=*/{}, damageableObject->lastDamageSourcePlatformerCharacter2D);
 }
@@ -177,16 +178,16 @@ void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
     }
 }
 
-// Called when the boss falls apart: the heroes have won.
+// Called when the boss falls apart. The heroes have won then, unless it was one of two and the other fights on: whoever
+// is left alone no longer counts as a double boss.
 void BossStateMachine::OnDestroyCustom() {
-    const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
-    if (doesPartnerFightOn) return;
+    if (isDoubleBoss) return;
     SlowDown(); // again, because its last hit may have been some time ago
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // the music ends with him
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
-    RecordVictory(); // before reward and banner, which depend on whether it was flawless
+    RecordVictory(); // first, because reward, drops and banner depend on whether it was flawless
     ReleaseReward();
-    PayAndShowVictory();
+    RaiseDropsAndShowVictory();
 }
 
 void BossStateMachine::RecordVictory() {
@@ -250,8 +251,9 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Both of these pay the heroes at once. After a main boss only the banner comes later.
-void BossStateMachine::PayAndShowVictory() const {
+// Shows the banner of the victory, after a main boss a little later. Both ways also raise at once what the boss drops:
+// he is just falling apart.
+void BossStateMachine::RaiseDropsAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;
     if (isBannerDelayed)

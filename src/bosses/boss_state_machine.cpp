@@ -52,29 +52,33 @@ float AngerFactorOfGame() {
     const bool isFirstBook = World::FindInstance()->worldIndex == kJungle;
     return (IsTrailerBuild() ? kAngerInTrailer : 1) * (isFirstBook ? kAngerInFirstBook : 1);
 }
+
+// Returns a boss's rage, from 0 to 1. It grows with time, and four times as fast once half of its health is gone.
+float RageOf(float lifeTime, float healthShare, float maxRageTimer) {
+    const bool isUnhurt = healthShare > kUnhurtAbove;
+    if (isUnhurt) return 0;
+    const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
+    return std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
+}
 }
 
 // A boss grows angrier with time and with its wounds. In builds for a trade fair it stays calmer.
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild) {
     const float mostFromTime = isExpoBuild ? 0.3f : 0.5f;
     const float mostFromWounds = isExpoBuild ? 0.5f : 0.7f;
-    const bool isUnhurt = healthShare > kUnhurtAbove;
-    // With half of its health left, its rage grows four times as fast.
-    const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
-    const float rage = isUnhurt ? 0 : std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
     const float wounds = 1 - healthShare;
-    return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
+    return {.fromTime = RageOf(lifeTime, healthShare, maxRageTimer) * mostFromTime,
+            .fromWounds = wounds * mostFromWounds};
 }
 
-// Returns how far the head turns from where it hangs down. Directions are in degrees: 0 is to the right, and 90 up.
+// Returns how far the head turns toward a target from where it hangs down, to the left (below 0) or to the right.
+// Directions go from -180 to 180 degrees: 0 is to the right, and 90 up.
 float HeadTurn(float directionOfTarget) {
     constexpr float kDown = -90, kUp = 90, kFarthestLeft = -35, kFarthestRight = 40;
-    const float turn = directionOfTarget - kDown;
-    const bool isTooFarRight = turn > kFarthestRight && directionOfTarget < kUp;
-    const bool isTooFarLeft = turn < kFarthestLeft || directionOfTarget > kUp;
-    if (isTooFarRight) return kFarthestRight;
-    if (isTooFarLeft) return kFarthestLeft;
-    return turn;
+    if (directionOfTarget == kUp) return kUp - kDown; // exactly above it, neither side's limit holds
+    const bool isAboveOnLeft = directionOfTarget > kUp;
+    if (isAboveOnLeft) return kFarthestLeft;
+    return std::clamp(directionOfTarget - kDown, kFarthestLeft, kFarthestRight);
 }
 
 float HangingTurn(Vec2 wayToTarget) {
@@ -86,9 +90,14 @@ float HangingTurn(Vec2 wayToTarget) {
 void BossStateMachine::Start() {
     PrepareForStates();
     StateMachineComponent::Start(); // enters the first state
-    PlaceHeroes();
+    World::FindInstance()->PlacePlayerAtSpawnPoint();
     DrawBehindHeroes();
     ScaleHealth();
+    OpenFight();
+}
+
+// Shows the heroes who the boss is, and shuts them in with him. From now on their victory is judged.
+void BossStateMachine::OpenFight() {
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // which the card takes over
     OpenCard();
     PrepareRoom();
@@ -103,13 +112,13 @@ void BossStateMachine::OpenCard() {
     bossFightStarted = false; // until the card is closed
 }
 
-// Even the first state counts on a body, a target and a figure.
+// Finds the body, the target and the figure, on which even the first state counts.
 void BossStateMachine::PrepareForStates() {
     damageableObject = Body();
-    ListenToDamageModel();
-    player = OrFirstHero({});                          // any one in play
-    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds until it turns to the other hero
+    ListenToBody();
     if (!animator) animator = GetComponentInChildren<Animator>();
+    player = OrFirstHero(/*hero=*/{});                 // the first one in play
+    actualOnePlayerAttacking = onePlayerAttackingTime; // seconds until it turns to the other one
 }
 
 // Shuts the heroes in, and hides their reward until the boss is dead.
@@ -132,9 +141,10 @@ Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
     return damageableObject ? damageableObject : GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// Lets the boss hear of its body's wounds and death.
-void BossStateMachine::ListenToDamageModel() {
-    damageableObject->Start(); // lists its listeners, which are changed below; it starts only once
+// Lets the boss hear of its body's wounds and death. The body lists its listeners as it starts. That list is changed
+// here, so the body has to start now; it won't do so a second time.
+void BossStateMachine::ListenToBody() {
+    damageableObject->Start();
     ListenFirstToDestruction();
     const bool isBodyElsewhere = &damageableObject->Object() != &Object();
     if (isBodyElsewhere) ListenToBodyElsewhere();
@@ -164,26 +174,23 @@ void BossStateMachine::ScaleHealth() const {
     damageableObject->ShowHealth();
 }
 
-void BossStateMachine::PlaceHeroes() const {
-    if (!playerPositionSet) World::FindInstance()->PlacePlayerAtSpawnPoint();
-}
-
 // The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss stays there.
 void BossStateMachine::DrawBehindHeroes() const {
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// Shows the boss's card as soon as it can be seen, which is seldom the next frame.
+// Shows the boss's card as soon as nothing is in its way. Only a main boss's card is open already, on the way to him.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
-    if (!isMainBoss) { // whose card is open already; others let their room be drawn before they cover it
+    if (!isMainBoss) { // the room has to be drawn before the card covers it
         co_await EndOfFrame();
         co_await EndOfFrame();
     }
     while (Menu().Object().IsActive()) co_await NextFrame(); // somebody has paused in that very moment
     ShowCard();
-    World::FindInstance()->isCheatedLevel = false; // a developer's cheat has led here; the next page is an ordinary one
+    // A developer may have come here by a cheat. ShowCard has asked for that, and the next page is an ordinary one.
+    World::FindInstance()->isCheatedLevel = false;
 }
 
 // The card, an object of the UI (`bossUI`), says who the boss is.
@@ -233,14 +240,19 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
 // Called in each frame, also before the boss is awake. Then only its states don't run yet.
 void BossStateMachine::Update() {
     if (IsAwake()) StateMachineComponent::Update();
-    PlaceHeroes(); // only in the first frame: they may have been moved since Start
-    playerPositionSet = true;
+    PlaceHeroesAgain();
     FollowHost();
     AdvanceLifeTime();
     GrowAngrier();
     ChooseMusic();
-    wasPlayerDead = IsNobodyAlive(); // which ChooseMusic asks in the next frame
     TakeTurnsOnHeroes();
+}
+
+// Start has placed the heroes, but they may have been moved since. So it is done once more in the first frame.
+void BossStateMachine::PlaceHeroesAgain() {
+    if (playerPositionSet) return;
+    World::FindInstance()->PlacePlayerAtSpawnPoint();
+    playerPositionSet = true;
 }
 
 // A boss wakes when it has been there for a moment, or as soon as it is hit.
@@ -255,7 +267,7 @@ void BossStateMachine::FollowHost() {
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
 
-// The boss's rage grows with this time. Until it has been wounded, only the first two seconds count.
+// The boss's rage grows with `lifeTime`. Of the time before it has been wounded, that holds only two seconds.
 void BossStateMachine::AdvanceLifeTime() {
     lifeTime += Time::Delta();
     const bool isUnhurt = HealthShare() > kUnhurtAbove;
@@ -280,21 +292,27 @@ void BossStateMachine::GrowAngrierByChallenge() {
     healthFactor *= card.challengeHealthFactorModifier;
 }
 
-// Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
-void BossStateMachine::ChooseMusic() const {
-    const bool isFighting = damageableObject->Health >= 1 && !IsFightLost();
+// Plays the music of the fight while that goes on. At the end of a lost run the music goes off, and the heroes are
+// revived before this room is emptied. So heroes who were dead a frame ago have lost, too: it must stay off.
+void BossStateMachine::ChooseMusic() {
+    const bool wereHeroesDead = wasPlayerDead;
+    wasPlayerDead = IsNobodyAlive();
+    const bool isFightLost = wasPlayerDead || wereHeroesDead;
+    if (!isFightLost && IsFighting() && WantsBossMusic()) PlayMusicOfStage();
+}
+
+// Returns false also in the boss's first frame.
+bool BossStateMachine::IsFighting() const {
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
-    if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;
+    return damageableObject->Health >= 1 && !isFirstFrame && !isGamePaused;
+}
+
+// The music changes when the boss is nearly beaten.
+void BossStateMachine::PlayMusicOfStage() const {
     using enum MusicManager::BossFightStatus;
     const bool isNearlyBeaten = HealthShare() < kSecondStageBelow;
     GameMaster::gm->musicManager->bossFightStatus = isNearlyBeaten ? Stage2 : Stage1;
-}
-
-// At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is still
-// asked once after that, it must not switch the music on again. So heroes who were dead a frame ago have lost, too.
-bool BossStateMachine::IsFightLost() const {
-    return IsNobodyAlive() || wasPlayerDead;
 }
 
 // With two heroes, goes after each for some seconds. Who is no longer in play is left at once.

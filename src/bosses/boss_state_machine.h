@@ -116,11 +116,11 @@ protected:
 private:
     // The steps of Start.
     void PrepareForStates();
-    void ListenToDamageModel();
+    void ListenToBody();
     void ListenFirstToDestruction() const;
     void ListenToBodyElsewhere(); // a body that isn't the machine's own object
-    void PlaceHeroes() const;
     void DrawBehindHeroes() const;
+    void OpenFight();
     void OpenCard();
     Routine ShowGuiNextFrame();
     void ShowCard();
@@ -132,12 +132,14 @@ private:
 
     // The steps of a frame.
     bool IsAwake() const;
+    void PlaceHeroesAgain();
     void FollowHost();
     void AdvanceLifeTime();
     void GrowAngrier();
     void GrowAngrierByChallenge();
-    void ChooseMusic() const;
-    bool IsFightLost() const;
+    void ChooseMusic();
+    bool IsFighting() const;
+    void PlayMusicOfStage() const;
     void TakeTurnsOnHeroes();
     void BeginNextTurn();
 
@@ -152,7 +154,7 @@ private:
     void ReleaseEpilogueReward() const;
     void ReleaseSecondReward() const;
     Ref<SceneObject> ReplacePackageWithPortal() const;
-    void PayAndShowVictory() const;
+    void RaiseDropsAndShowVictory() const;
     void LetHeroesFeelVictory() const;
 
     double bossFightStartTime = 0;      // the profile's total game time

@@ -41,43 +41,41 @@ int DrawAnotherGun(int numberOfGuns, const std::vector<int>& chosen) {
         gun = Random(0, numberOfGuns);
     return gun;
 }
+
+// An attack of so many volleys, however angry the boss is. In each, a gun fires so many bullets at the same time.
+Volleys FixedVolleys(Volleys::Guns guns, int volleys, int bulletsInEach) {
+    return {.firearms = std::move(guns),
+            .minNumBulletsInRow = volleys,
+            .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+            .startNumberOfBullets = bulletsInEach};
+}
 }
 
 // Each gun fires single bullets, one every `interval` seconds. They fly at `speed`, and faster when the boss is angry.
-// `minNumBulletsInRow` is the number of volleys, and `startNumberOfBullets` that of bullets in each.
 Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
-    return {.firearms = std::move(guns),
-            .minNumBulletsInRow = volleys,
-            .timeBetweenShootsType = TimeBetweenShootsType::ConstantTime,
-            .constantTimeBetweenShootingRounds = interval,
-            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
-            .startNumberOfBullets = 1,
-            .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = speed}; // anger adds to it
+    Volleys attack = FixedVolleys(std::move(guns), volleys, /*bulletsInEach=*/1);
+    attack.timeBetweenShootsType = TimeBetweenShootsType::ConstantTime;
+    attack.constantTimeBetweenShootingRounds = interval;
+    attack.minSpeed = speed;
+    return attack;
 }
 
-// Each gun fires once, all its bullets at the same time. They spread over the angle that the gun itself has.
+// Each gun fires once, all its bullets at the same time. They spread over the angle that is set in the gun itself.
 Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
-    return {.firearms = std::move(guns),
-            .minNumBulletsInRow = 1, // volley
-            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
-            .startNumberOfBullets = bullets,
-            .angleType = BulletsAngleType::GivenAngle, // by the gun
-            .bulletsSpeedType = BulletsSpeedType::ConstantGivenValue,
-            .minSpeed = speed,
-            .maxSpeed = speed};
+    Volleys attack = FixedVolleys(std::move(guns), /*volleys=*/1, /*bulletsInEach=*/bullets);
+    attack.angleType = BulletsAngleType::GivenAngle;
+    attack.bulletsSpeedType = BulletsSpeedType::ConstantGivenValue;
+    attack.minSpeed = attack.maxSpeed = speed;
+    return attack;
 }
 
 // Each gun fires one slow bullet anywhere below. Those of an angry boss are a little faster.
 Volleys Volleys::Scattered(Guns guns) {
-    return {.firearms = std::move(guns),
-            .aimType = AimType::RandomDirection,
-            .minNumBulletsInRow = 1, // volley
-            .numberOfBulletsType = NumBullets::ConstantBulletNumber,
-            .startNumberOfBullets = 1,
-            .angleType = BulletsAngleType::GivenAngle, // by the gun
-            .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = 2}; // anger adds to it
+    Volleys attack = FixedVolleys(std::move(guns), /*volleys=*/1, /*bulletsInEach=*/1);
+    attack.aimType = AimType::RandomDirection;
+    attack.angleType = BulletsAngleType::GivenAngle; // the gun's own, which this leaves as it is
+    attack.minSpeed = 2;
+    return attack;
 }
 
 bool BossStateMachine2::HasPaused() const {
@@ -127,11 +125,17 @@ void Shooting::PrepareGuns() const {
         if (gun) Load(*gun);
 }
 
-// `numBullets` says how many volleys the attack has, and `shootingSpeed` how many seconds two of them take.
+// Sets how many volleys the attack has (`numBullets`), and how many seconds two of them take (`shootingSpeed`). A boss
+// who has lost all his guns keeps those of his last attack, and only goes through the motions.
 void Shooting::PlanVolleys() {
-    numBullets = CountVolleys();
-    shootingSpeed = SecondsForTwoVolleys();
     volleysFired_ = 0;
+    if (HasGun()) {
+        numBullets = minNumBulletsInRow;
+        shootingSpeed = machine.Slowness() / kSlownessOfOneSecond; // the angrier he is, the shorter
+    }
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) numBullets = int(firearms.size()); // a lost gun's volley is a pause
+    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
 // Lets the guns follow the target, or the boss's own turns. All other guns keep their direction.
@@ -142,16 +146,15 @@ void Shooting::Aim() const {
             if (gun) machine.AimAtTarget(*gun);
 }
 
-// Each gun shoots away from the point behind it. That changes on purpose when one is lost: those after it move up to
-// the point before theirs, and shoot aslant.
+// Each gun shoots away from a point, which at first is the one right behind it. The guns that are left always use the
+// first points of the list, so when one is lost, those after it shoot aslant: a damaged boss is meant to do that.
 void Shooting::AimOutward() const {
-    size_t gunsLeft = 0;
+    size_t nextPoint = 0;
     for (const Ref<Firearm>& gun : firearms) {
-        const bool isLost = !gun;
-        if (isLost) continue;
-        const Ref<SceneObject>& pointBehind = secondFirePoints.at(gunsLeft);
-        if (pointBehind) gun->shootingDirection = Vec2(gun->firePoint->Position() - pointBehind->Position());
-        ++gunsLeft;
+        if (!gun) continue;
+        const Ref<SceneObject>& awayFrom = secondFirePoints.at(nextPoint);
+        ++nextPoint;
+        if (awayFrom) gun->shootingDirection = Vec2(gun->firePoint->Position() - awayFrom->Position());
     }
 }
 
@@ -184,32 +187,19 @@ void Shooting::SpreadBullets(Firearm& gun) const {
 
 // Bullets fly at speeds between the two that are given, or at `minSpeed` and faster the angrier the boss is.
 void Shooting::SetBulletSpeed(Firearm& gun) const {
-    const bool areBothGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
-    if (areBothGiven) {
-        gun.minSpeed = minSpeed;
-        gun.maxSpeed = maxSpeed;
-    } else {
-        const float fromAnger = kSpeedFromAnger / machine.Slowness(); // the angrier he is, the less slow
-        gun.minSpeed = gun.maxSpeed = int(fromAnger + float(minSpeed));
-    }
+    const bool growsWithAnger = bulletsSpeedType == BulletsSpeedType::RageFactorSpeedModifier;
+    gun.minSpeed = growsWithAnger ? SpeedByAnger() : minSpeed;
+    gun.maxSpeed = growsWithAnger ? SpeedByAnger() : maxSpeed;
+}
+
+// Guns take whole numbers, in units a second.
+int Shooting::SpeedByAnger() const {
+    const float fromAnger = kSpeedFromAnger / machine.Slowness(); // the angrier he is, the less slow
+    return int(fromAnger + float(minSpeed));
 }
 
 bool Shooting::HasGun() const {
     return std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
-}
-
-// Returns how many volleys this attack has. Without guns a boss only goes through the motions, as often as last time.
-int Shooting::CountVolleys() const {
-    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
-    const int volleysOfLastAttack = numBullets;
-    if (hasVolleyForEachGun) return int(firearms.size()); // lost guns count, too
-    return HasGun() ? minNumBulletsInRow : volleysOfLastAttack;
-}
-
-// An angry boss is quicker, and a frozen one slower. One that has lost all its guns begins with the last attack's pace.
-float Shooting::SecondsForTwoVolleys() const {
-    const float seconds = HasGun() ? machine.Slowness() / kSlownessOfOneSecond : shootingSpeed;
-    return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
 }
 
 // The host chooses for both devices with which gun a sequence begins, or which few fire together.
@@ -242,13 +232,13 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns after how many seconds of the attack that volley comes. Without a given interval, anger makes them faster.
+// Returns after how many seconds of the attack that volley comes, counted from 0. At a given interval the first one
+// comes at once. Else it comes after a moment, and the others follow faster when the boss is angry.
 float Shooting::TimeOfVolley(int volley) const {
     const bool isIntervalGiven = timeBetweenShootsType == TimeBetweenShootsType::ConstantTime;
-    const float delay = additionalTimeBetweenBullets; // before the first one
-    const float seconds = isIntervalGiven ? constantTimeBetweenShootingRounds * float(volley)
-                                          : delay + SecondsForVolleys(volley) + kFirstVolleyAfter;
-    return seconds / Pace(); // all enemies' clocks go at that pace
+    if (isIntervalGiven) return constantTimeBetweenShootingRounds * float(volley) / Pace();
+    const float delayOfFirst = additionalTimeBetweenBullets;
+    return (delayOfFirst + SecondsForVolleys(volley) + kFirstVolleyAfter) / Pace();
 }
 
 // An attack whose pace grows with the boss's anger also gives the heroes a rest at its end.
@@ -268,21 +258,23 @@ void Shooting::Update() {
     if (isBrokenOff || After(Duration())) machine.Shift(*machine.stateInactive);
 }
 
-// The boss's figure shows each volley that is fired.
+// The boss's figure shows each volley, but not when it was the turn of a gun that has been destroyed.
 void Shooting::FireVolley() {
-    const bool isFired = FireGunsOfVolley();
+    bool isFired = true;
+    if (shootingType == ShootingType::SingleFirearmSequence)
+        isFired = FireNextOfSequence();
+    else
+        FireTogether();
     if (additionalShootAnimator && isFired) additionalShootAnimator->SetTrigger("Shoot");
 }
 
-// Fires all guns, the next one or a few. Returns false when it is the turn of a single gun that has been destroyed.
-bool Shooting::FireGunsOfVolley() {
-    if (shootingType == ShootingType::SingleFirearmSequence) return FireNextOfSequence();
+// Fires all guns or some of them at the same time.
+void Shooting::FireTogether() const {
     if (shootingType == ShootingType::AllFirearms)
         for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
     if (shootingType == ShootingType::ChoosenNthFirearms) FireSomeEvenlySpaced(); // others in each volley
     if (shootingType == ShootingType::NthFirearmSequence)
         for (const int gun : chosenFirearmsIndexList) Fire(gun); // the same in the whole attack
-    return true;
 }
 
 // Fires the gun whose turn it is. Returns false when that one has been destroyed.
@@ -297,8 +289,8 @@ bool Shooting::FireNextOfSequence() {
 
 // Fires every second gun, or every third one and so on. Each volley begins with another one of the first few, by lot.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool isNumberOfGunsGiven = numberOfBulletsType != NumBullets::EqualToFirearmsCount;
-    if (!isNumberOfGunsGiven) return;
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) return; // that is for guns that fire one by one
     const int guns = int(firearms.size());
     const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);
@@ -351,7 +343,8 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. `speed` is that at a distance of 1 unit, in units a second.
+// Moves a hovering boss toward its target for one frame. The farther away that is, the faster he follows: `speed` is
+// that at a distance of 1 unit, in units a second.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0); // which is never empty
     const Vec2 timesSpeed{PullAcross(how), PullUp(how)};
@@ -366,7 +359,8 @@ float BossStateMachine2::PullAcross(const Hovering& how) const {
     return isWallAhead ? 0 : side * std::sqrt(std::abs(gap));
 }
 
-// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must.
+// Returns how many times its speed the boss rises to keep its height. It sinks (below 0) as fast as it must. Rock above
+// or below stops it.
 float BossStateMachine2::PullUp(const Hovering& how) const {
     if (!how.moveY) return 0;
     const float gap = UsualHeightOfTarget() + how.yDistance - Position().y;

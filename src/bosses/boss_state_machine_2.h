@@ -95,9 +95,8 @@ public:
         int BulletsOfGun() const;
         void SpreadBullets(Firearm& gun) const;
         void SetBulletSpeed(Firearm& gun) const;
+        int SpeedByAnger() const;
         bool HasGun() const;
-        int CountVolleys() const;
-        float SecondsForTwoVolleys() const;
         void ChooseFirearms(); // for both devices
         void DrawGunsOfAttack();
         void TellClientTheFirearms() const;
@@ -112,8 +111,8 @@ public:
         float SecondsForVolleys(int volleys) const { return float(volleys) * shootingSpeed / 2; }
 
         void FireVolley();
-        bool FireGunsOfVolley();
         bool FireNextOfSequence();
+        void FireTogether() const;
         void FireSomeEvenlySpaced() const;
         int GunsInVolley() const;
         bool Fire(int index) const;

@@ -19,12 +19,17 @@ constexpr GameData::AchievementName kAchievementsByBook[][kMainBossesInBook] = {
     {KillW02MainBoss01, KillW02MainBoss02, KillW02MainBoss03},
     {KillW03MainBoss01, KillW03MainBoss02, KillW03MainBoss03}};
 
-// The end of the book shows this boss, and the player earns his achievement.
-void RecordDeath(DamageSource boss) {
-    const int book = DamageInfo::BookOfBoss(boss);
-    const int indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;    // from 0
-    EndWorldPanel::bossNumber = kMainBossesInBook * book + indexInBook; // counted through all books
-    const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
+int IndexInBook(DamageSource mainBoss) {
+    return DamageInfo::GetMainBossNumber(mainBoss) - 1;
+}
+
+// The last page of the book shows the boss with this number, which counts through all books.
+void ShowAtEndOfBook(DamageSource boss) {
+    EndWorldPanel::bossNumber = kMainBossesInBook * DamageInfo::BookOfBoss(boss) + IndexInBook(boss);
+}
+
+void EarnAchievementFor(DamageSource boss) {
+    const GameData::AchievementName achievement = kAchievementsByBook[DamageInfo::BookOfBoss(boss)][IndexInBook(boss)];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }
 }
@@ -35,9 +40,10 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// Called at the last hit.
+// Called at the last hit, in place of what other bosses do then.
 void MainBossStateMachine::OnKill() {
-    RecordDeath(damageableObject->damageInfo.source);
+    ShowAtEndOfBook(damageableObject->damageInfo.source);
+    EarnAchievementFor(damageableObject->damageInfo.source);
     PrepareReward();   // which appears as he falls apart
     SetEnabled(false); // he only dies from now on
     GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(kDeathShake, kDeathShakeTime);
@@ -50,6 +56,6 @@ void MainBossStateMachine::PrepareReward() {
     if (!package) return LogError(Name(), " has no package that leads to the next book");
     const int victoriesSoFar = GameData::FindInstance()->heroStats.WinsOver(damageableObject->damageInfo.source);
     package->lastPackageOnWorld = true;
-    package->firstKilledBoss = victoriesSoFar == 0;
+    package->firstKilledBoss = victoriesSoFar == 0; // this one is counted only after OnKill
 }
 COMPONENT(MainBossStateMachine)

@@ -33,19 +33,32 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// Makes the flight after this `point` lead out of the rock: a boss flies to the neighbour with the highest priority,
-// and those in the rock (`isBehindScene`) lose most of it.
+// Makes a point less attractive, because some of its neighbours lie in the rock: their priorities count for it, too.
+void LowerRockBeside(const PathBossPoint& point) {
+    for (const Ref<PathBossPoint>& neighbour : point.neighbours)
+        if (neighbour && neighbour->isBehindScene) neighbour->priority -= kLossFartherInRock;
+}
+
+// Called when a boss flies to this `point` in the rock. From there it goes on to the neighbour with the highest
+// priority, so those in the rock lose much of it, and so do those from which it would come back into the rock.
 void LeadOutOfRock(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
         neighbour->priority -= neighbour->isBehindScene ? kLossBesideInRock : kLossBeside;
-        for (const Ref<PathBossPoint>& farther : neighbour->neighbours)
-            if (farther && farther->isBehindScene) farther->priority -= kLossFartherInRock;
+        LowerRockBeside(*neighbour);
     }
 }
 
-bool IsPointInRock(SceneObject& point) {
-    return point.GetComponent<PathBossPoint>()->isBehindScene;
+// A boss that flies from one point in the rock to another leaves the rock with its flight after that.
+void LeaveRockSoon(SceneObject& from, SceneObject& to) {
+    const PathBossPoint& next = *to.GetComponent<PathBossPoint>();
+    const bool staysInRock = from.GetComponent<PathBossPoint>()->isBehindScene && next.isBehindScene;
+    if (staysInRock) LeadOutOfRock(next);
+}
+
+// True for a boss that is so close to its target that its flight is over.
+bool HasArrived(Vec3 place, Vec3 target) {
+    return std::abs(target.x - place.x) < kAtPoint && std::abs(target.y - place.y) < kAtPoint;
 }
 
 // Speeds of turning are given in units of 1.75 degrees a second.
@@ -155,11 +168,15 @@ void MoveToPoint::Start() {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    TellClientWhoFlies();
+    TellClientWhoFlies(); // before it is told of any target
     startPoint = Position();
-    if (!ChoosesOnItsOwn()) return;
+    if (ChoosesOnItsOwn()) ChooseFirstTargets();
+}
+
+// A boss always knows the target of its flight and the one after that. Over a mesh both are the nearest point at first.
+void MoveToPoint::ChooseFirstTargets() {
     toMovePoint = ChoosePoint();
-    lastChosenPoint = ChoosePoint(); // the target after that; over a mesh both are the nearest point at first
+    lastChosenPoint = ChoosePoint();
 }
 
 // The client needs the boss's id to understand which points it chooses. A message about the fight brings that. Over a
@@ -220,16 +237,18 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
-// Called on a client when the host's boss has chosen its next `point`. This one rests like it, and flies there, too.
+// Called on a client when the host's boss has arrived and chosen its next `point`. The client's boss rests as long, and
+// then flies there, too.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
-    // Over a mesh the host corrects its place all the time, so it may never quite reach its last target.
-    if (FliesOverMesh()) isFlying = false;
+    nextPoint = point;
     restLeft = stayOnPositionTime;
     PlayTurnSound();
-    nextPoint = point;
+    // Over a mesh the host corrects its place all the time, so it may never quite reach its last target. It gives up.
+    if (FliesOverMesh()) isFlying = false;
 }
 
-// Returns the point that the host means by its place. Both devices have the same room, so the places are the same, too.
+// Returns the point that the host means by its place, or none if the room has no such point. Both devices have the same
+// room, so the places are the same, too.
 Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
     for (const Ref<SceneObject>& point : PossibleTargets())
@@ -254,37 +273,40 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// A client's boss waits here until its host has named its first target (`nextPoint`).
+// A client's boss has no target until the host has named the first one, and waits here for that.
 void MoveToPoint::Update() {
-    const bool canBegin = !HasTargets() && nextPoint;
-    if (canBegin) {
-        lastChosenPoint = TakeNextPoint();
-        toMovePoint = lastChosenPoint; // the host hasn't chosen a further one yet
-    }
+    const bool hasHostNamedFirst = !HasTargets() && nextPoint;
+    if (hasHostNamedFirst) toMovePoint = lastChosenPoint = TakeNextPoint(); // the target after that isn't known yet
     if (HasTargets()) FlyOn();
 }
 
-// One frame of a flight, or of the time between two flights, in which the boss may have to stand.
+// One frame of a flight, or of the time between two flights. Then PrepareNextFlight says by `stopped` whether the boss
+// has to stand, because it rests or turns.
 void MoveToPoint::FlyOn() {
     PlayFlightSounds();
     isBehindScene = IsEnclosedByRock(Position()); // there it turns and flies faster
     restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight(); // decides whether it stands
+    if (!isFlying) PrepareNextFlight();
     if (FliesOverMesh()) Turn();
     if (stopped) return;
     NoteDirection();
     Move();
 }
 
-// Called in each frame between two flights. `stopped` says whether the boss has to rest or to turn first.
+// Called in each frame between two flights. The boss stands (`stopped`) while it rests, and then while it turns to its
+// next target. Once it faces that, nothing holds it any longer, not even its rest.
 void MoveToPoint::PrepareNextFlight() {
+    TakeHostsChoice();
+    if (stayOnPostion && IsAtTarget()) stopped = restLeft > 0;
+    const bool hasNewTarget = lastChosenPoint != toMovePoint;
+    if (hasNewTarget) TakeNextTarget(); // may have to turn for it
+    if (FacesTarget()) stopped = false;
+}
+
+// On a client, the boss flies next to the point that the host has named.
+void MoveToPoint::TakeHostsChoice() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) SetNextTarget(TakeNextPoint());
-    const bool restsHere = stayOnPostion && IsAtTarget();
-    if (restsHere) stopped = restLeft > 0;
-    const bool hasNewTarget = lastChosenPoint != toMovePoint;
-    if (hasNewTarget) TakeNextTarget();
-    if (FacesTarget()) stopped = false; // it needn't turn any more; that ends a rest, too
 }
 
 // The boss flies there after its rest, and that flight begins anew.
@@ -296,9 +318,9 @@ void MoveToPoint::SetNextTarget(const Ref<SceneObject>& point) {
 // Brings the boss nearer to its target by one frame. Once it is there, it looks for the next one.
 void MoveToPoint::Move() {
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
-    const Vec3 way = target - Position();
-    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint; // IsAtTarget returns it
-    if (IsAtTarget())
+    const bool isThere = HasArrived(Position(), target);
+    isOnCustomPosition = isThere; // whatever kind of flight it is: the boss's states ask for it
+    if (isThere)
         LookForNextTarget();
     else
         Fly(target);
@@ -324,12 +346,11 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The point that was chosen last becomes the target, to which the boss will fly from where it is.
+// The boss will fly from where it is to the point that was chosen last.
 void MoveToPoint::TakeNextTarget() {
-    const bool staysInRock = FliesOverMesh() && IsPointInRock(*toMovePoint) && IsPointInRock(*lastChosenPoint);
-    toMovePoint = lastChosenPoint;
-    if (staysInRock) LeadOutOfRock(*toMovePoint->GetComponent<PathBossPoint>());
+    if (FliesOverMesh()) LeaveRockSoon(/*from=*/*toMovePoint, /*to=*/*lastChosenPoint);
     startPoint = Position();
+    toMovePoint = lastChosenPoint;
     const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
     if (mustTurnFirst) StandToTurn();
 }
@@ -353,26 +374,23 @@ void MoveToPoint::Turn() const {
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), speed * Time::Delta()));
 }
 
-// Called as the boss arrives, and in each further frame until it rests or flies on.
+// Called as the boss arrives, and in each further frame in which it stays there for want of another target.
 void MoveToPoint::LookForNextTarget() {
-    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>()); // it chooses by them
-    if (ChoosesOnItsOwn())
-        ChooseNextTarget();
-    else
-        speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
-
-    isFlying = false; // not before ChooseNextTarget, which asks whether the boss has just arrived
-}
-
-// The boss flies there after its rest, which begins now.
-void MoveToPoint::ChooseNextTarget() {
-    SetNextTarget(ChoosePoint());
-    restLeft = stayOnPositionTime;
     const bool hasJustArrived = isFlying;
+    isFlying = false;
+    if (FliesOverMesh()) RaisePriorities(/*reached=*/*toMovePoint->GetComponent<PathBossPoint>()); // it chooses by them
+    if (!ChoosesOnItsOwn()) return StayAtEndOfFlight(); // until the host has chosen
+    SetNextTarget(ChoosePoint());
+    restLeft = stayOnPositionTime; // it flies there after its rest
     if (hasJustArrived) PlayTurnSound();
 }
 
-// A boss flies to points of high priority. Each one gains until it is reached, and then begins again at 0.
+void MoveToPoint::StayAtEndOfFlight() {
+    speedInterpolator = kEndOfFlight; // the progress of a flight
+}
+
+// A boss flies to points of high priority. Each one gains whenever the boss is at another, and begins again at 0 when
+// it is reached itself.
 void MoveToPoint::RaisePriorities(PathBossPoint& reached) {
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;
@@ -397,14 +415,20 @@ void MoveToPoint::FlyStraight(Vec3 target) {
     SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance));
 }
 
-// Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.
+// Begins and ends a flight gently, and takes the same time for each, however far it is.
 void MoveToPoint::FlyEased(Vec3 target) {
-    const float flightsASecond = cosinusSpeedModifier;
-    speedInterpolator += Time::Delta() * flightsASecond;
-    if (speedInterpolator > 1) speedInterpolator = kEndOfFlight; // near enough for the boss to count as there
-    const float shareOfWay = (1 - std::cos(kPi * speedInterpolator)) / 2;
+    AdvanceProgress();
+    const float progress = speedInterpolator;
+    const float shareOfWay = (1 - std::cos(kPi * progress)) / 2;
     SetPosition(Lerp(startPoint, target, shareOfWay));
-    if (rotateToMovingDirection) LeanInto(target - startPoint, /*progress=*/speedInterpolator);
+    if (rotateToMovingDirection) LeanInto(target - startPoint, progress);
+}
+
+// `speedInterpolator` is a flight's progress, from 0 to 1, and `cosinusSpeedModifier` is in flights a second.
+void MoveToPoint::AdvanceProgress() {
+    speedInterpolator += Time::Delta() * cosinusSpeedModifier;
+    const bool isOver = speedInterpolator > 1;
+    if (isOver) speedInterpolator = kEndOfFlight; // where the boss is near enough to count as there
 }
 
 // Leans into a sideways flight: most half way (a `progress` of 0.5), and not at all at its ends.

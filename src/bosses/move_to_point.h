@@ -69,6 +69,7 @@ private:
     std::vector<Ref<PathBossPoint>> FindPoints() const;
     std::vector<Ref<SceneObject>> PossibleTargets();
     bool PreparePoints();
+    void ChooseFirstTargets();
     void GeneratePathBossPointsNeighbours();
     Ref<SceneObject> ChooseByType();
     Ref<SceneObject> ChooseNeighbour() const;
@@ -85,6 +86,7 @@ private:
     void PlayFlightSounds();
     void PlayTurnSound();
     void PrepareNextFlight();
+    void TakeHostsChoice();
     void SetNextTarget(const Ref<SceneObject>& point);
     void TakeNextTarget();
     void StandToTurn();
@@ -92,11 +94,12 @@ private:
     void Move();
     void NoteDirection();
     void LookForNextTarget();
-    void ChooseNextTarget();
+    void StayAtEndOfFlight();
     void RaisePriorities(PathBossPoint& reached);
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);
+    void AdvanceProgress();
     void LeanInto(Vec2 way, float progress) const;
 
     Ref<BossStateMachine> boss;

@@ -18,8 +18,9 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    CheckIfSecondBossIsActive(); // the base grants a victory only to one who is alone
-    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom();
+    CheckIfSecondBossIsActive(); // notes it if he is alone now, or else the base would wait for his partner
+    const bool endsFight = IsPartnerGone();
+    if (endsFight) BossStateMachine2::OnDestroyCustom();
 }
 
 bool PairedBoss::IsPartnerGone() const {

@@ -68,14 +68,19 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back. While a
-// hero is close, it has a bonus.
+// A point that has been visited begins again at 0, so that it doesn't draw the boss straight back. A priority below 0
+// lasts only until the next frame.
 void PathBossPoint::Update() {
-    if (isBeingVisited || priority < 0) priority = 0; // below 0 if a visit had cleared the bonus before that ended
+    if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;
-    const bool deservesBonus = IsPlayerClose();
     const bool hasBonus = highPriority;
-    if (deservesBonus != hasBonus) priority += deservesBonus ? playerHighPriority : -playerHighPriority;
-    highPriority = deservesBonus;
+    if (hasBonus != IsPlayerClose()) GiveOrTakeBonus();
+}
+
+// While a hero is close, the point draws the boss more. Once he has left, it loses as much, even if a visit has set its
+// priority to 0 in between.
+void PathBossPoint::GiveOrTakeBonus() {
+    highPriority = !highPriority;
+    priority += highPriority ? playerHighPriority : -playerHighPriority;
 }
 COMPONENT(PathBossPoint)

@@ -26,6 +26,7 @@ public:
 
 private:
     int PriorityBeside(Side side) const;
+    void GiveOrTakeBonus();
 
     bool highPriority = false; // the hero's bonus is applied
 };
