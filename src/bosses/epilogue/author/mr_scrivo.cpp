@@ -163,13 +163,13 @@ void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
 
 // The second fight begins with a cutscene. Its animator comes to Idle only at the end.
 bool MrScrivo_MainBossStateMachine::IsCutscenePlaying() const {
-    if (!isSecondFight) return false;
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
     const bool isOver = cutscene->IsLive() && cutscene->IsIn("Idle");
-    return !isOver;
+    return isSecondFight && !isOver;
 }
 
-// During the fight the camera's borders slowly close in on him, from the left, the right and below.
+// During the fight the camera's borders slowly close in on him, from the left, the right and below. A hero who would
+// leave the picture pushes them out again at once.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     const CameraBorders closest = ClosestCameraBorders();
     const float step = kViewCloses * Time::Delta();

@@ -190,7 +190,6 @@ public:
         void OnLeave(State* nextState) override;
         void BeginPhase();
         void GoOnAfterBeam();
-        void UseBeamOnceIdle();
         void RepeatAttack();
         void BeginAnyAttack();
     };

@@ -207,11 +207,8 @@ void Author::StateActive4::OnEnter(State* previousState) {
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) return BeginPhase();
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
-    if (CameFrom<StateTeleporting>() || IsSeriesOver()) return UseBeamOnceIdle();
-    RepeatAttack();
-}
-
-void Author::StateActive4::UseBeamOnceIdle() {
+    const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
+    if (!isTimeForBeam) return RepeatAttack();
     if (IsIdle()) Shift<StateSpikes>();
 }
 
@@ -246,8 +243,8 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long); // draws the length of all other series
-    verticalSpikes = Is<StateVerticalSpikes>(nextState);
+    PrepareFor(nextState, RingSeries::Long);             // draws the length of all other series
+    verticalSpikes = Is<StateVerticalSpikes>(nextState); // OnEnter asks for it when he is back
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
@@ -264,7 +261,7 @@ void Author::StateShielded::EnableShield() {
     shieldActive = true;
     machine.SetPhase<StateShielded>();
     dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
-    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
+    dependentOnObjectsEnemyShield->SpawnObjects(kDrones); // which are Drones() from now on
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
     SendOutDrones();

@@ -183,10 +183,9 @@ void Author::StateStory::UpdateCutscene() const {
     machine.secondFightCutscene->SetActive(true);
     Animator& cutscene = *machine.secondFightCutscene->GetComponent<Animator>();
     cutscene.SetBool("Visible", true);
-    if (machine.IsCutscenePlaying())
-        HoldHeroes();
-    else if (cutscene.StateTime() > kHeroesWaitAfterCutscene)
-        ReleaseHeroes();
+    if (machine.IsCutscenePlaying()) return HoldHeroes();
+    const bool hasEndBeenSeen = cutscene.StateTime() > kHeroesWaitAfterCutscene;
+    if (hasEndBeenSeen) ReleaseHeroes();
 }
 
 int Author::StateStory::CountTexts() {
