@@ -98,10 +98,10 @@ void Author::StateChaosAttack::OnEnter(State*) {
     // A particle that hits a hero hangs on him from then on. While it still has this parent, it flies.
     chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent();
     machine.damageableObject->isInvulnerable = true; // until OnLeave
-    machine.delayStateChanges = true;                // likewise
+    machine.delayStateChanges = true;                // likewise: a client finishes the attack
     machine.Say(kAfterTablet, kChaosComes);
     machine.soundIntro->Play();
-    ReleaseHeroes(); // the cutscene before his talk may still hold them
+    ReleaseHeroes(); // players who read on fast are here before the cutscene has let them go
 }
 
 // Particles of chaos gather above him one by one, circle there, and then hunt the heroes. Meanwhile his tablet rises.

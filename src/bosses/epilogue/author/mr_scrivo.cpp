@@ -249,7 +249,7 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// Called when his room goes, whoever has won. What other bosses do at this moment isn't wanted here.
+// Called when his room goes, whoever has won. The base class isn't asked: it would let the heroes feel their victory.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!HasToCleanUp()) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost
