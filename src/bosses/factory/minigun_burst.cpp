@@ -7,14 +7,23 @@ constexpr float kBetweenBurstShots = 0.1f; // seconds; the gun's `shootDelay` mu
 constexpr float kFewestShots = 3, kMoreShotsByWounds = 3;
 }
 
-// Aims once. The angrier the boss is, the more shots follow.
+// Aims once, and fires from the next Update on. The angrier the boss is, the more shots there are, and the faster.
 void MinigunBurst::OnEnter(State*) {
     machine.AimAtTarget(*minigun_);
-    shootingSpeed = machine.Slowness(); // the angrier he is, the lower it is, and the faster the shots fly
-    minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
-    const float shotsByAnger = machine.rageFactor + kMoreShotsByWounds * machine.healthFactor;
-    numBullets = Round(shotsByAnger + kFewestShots);
+    SetSpeedOfShots();
+    numBullets = CountShots();
     shotsFired_ = 0;
+}
+
+void MinigunBurst::SetSpeedOfShots() {
+    shootingSpeed = machine.Slowness(); // the less slow he is, the faster the shots fly
+    minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
+}
+
+// Returns 3 to 6. He grows angrier with time and with his wounds, and those count more here.
+int MinigunBurst::CountShots() const {
+    const float moreShots = machine.rageFactor + kMoreShotsByWounds * machine.healthFactor;
+    return Round(moreShots + kFewestShots);
 }
 
 // Fires the shots whose time has come. A moment after the last one, the boss pauses.

@@ -20,6 +20,9 @@ protected:
     virtual void OnShot() = 0;
 
 private:
+    void SetSpeedOfShots();
+    int CountShots() const;
+
     Ref<Firearm> minigun_;
     float baseSpeed_, angerSpeed_; // units a second
     int shotsFired_ = 0;

@@ -27,7 +27,7 @@ using Author = MrScrivo_MainBossStateMachine;
 // The chaos attack, in seconds from its start.
 constexpr float kFirstChaosAt = 1, kBetweenChaos = 0.5f;
 constexpr float kSparksAt = 6.8f, kSparksTake = 0.73f, kBubblesAt = 7.5f, kBubblesUntil = 8.6f;
-constexpr float kHuntAt = 8, kBetweenHunters = 0.05f, kCannotMissAt = 9, kDrainAt = 10.4f, kChaosLasts = 11;
+constexpr float kHuntAt = 8, kBetweenHunters = 0.05f, kCannotMissAt = 9, kFightBeginsAt = 10.4f, kChaosLasts = 11;
 constexpr Vec2 kChaosAboveHim{-2, 10};
 constexpr float kChaosRadius = 3, kBubbleRadius = 4.7f;
 constexpr float kTabletRisesTo = 66, kTabletRiseSpeed = 14; // units above the machine's object; units a second
@@ -85,6 +85,12 @@ bool RollsToRise(const Ref<SceneObject>& spike, const SpikeOdds& odds) {
     const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
     return isDrawn || isNearHero;
 }
+
+// Moves it to where it has gone this share of its way, and shows it.
+void ShowOnWay(SceneObject& spark, Vec3 start, Vec3 end, float shareOfWay) {
+    spark.SetPosition(start + (end - start) * shareOfWay);
+    spark.SetActive(true);
+}
 }
 
 // The fight begins with chaos, which he calls while nobody can hurt him.
@@ -92,22 +98,25 @@ void Author::StateChaosAttack::OnEnter(State*) {
     // A particle that hits a hero hangs on him from then on. While it still has this parent, it flies.
     chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent();
     machine.damageableObject->isInvulnerable = true; // until OnLeave
-    machine.delayStateChanges = true;                // likewise
+    machine.delayStateChanges = true;                // likewise: a client finishes the attack
     machine.Say(kAfterTablet, kChaosComes);
     machine.soundIntro->Play();
-    ReleaseHeroes(); // the cutscene before his talk may still hold them
+    ReleaseHeroes(); // players who read on fast are here before the cutscene has let them go
 }
 
 // Particles of chaos gather above him one by one, circle there, and then hunt the heroes. Meanwhile his tablet rises.
 void Author::StateChaosAttack::Update() {
     Gather();
     LiftTablet();
-    const float time = machine.TimeInActiveState();
-    for (size_t i = 0; i < activeChaosParticles; ++i)
-        if (IsInTheAir(i)) Fly(i, time);
-    if (AreHeroesProtected()) Protect(time);
-    if (AfterOnce(kDrainAt)) machine.BeginFight(); // from now on a fight that is meant to be lost drains the heroes
+    FlyAll();
+    if (AreHeroesProtected()) Protect();
+    if (After(kFightBeginsAt)) machine.BeginFight(); // he drains heroes who are meant to lose
     if (After(kChaosLasts)) Shift<StateActive1>();
+}
+
+void Author::StateChaosAttack::FlyAll() const {
+    for (size_t i = 0; i < activeChaosParticles; ++i)
+        if (IsInTheAir(i)) Fly(i, machine.TimeInActiveState());
 }
 
 void Author::StateChaosAttack::LiftTablet() const {
@@ -130,18 +139,14 @@ bool Author::StateChaosAttack::IsInTheAir(size_t index) const {
     return particle && particle->Object().IsActiveSelf() && particle->Object().Parent() == chaosParent;
 }
 
-// Sparks run from the far ends of the lines to the first hero, to protect him.
-void Author::StateChaosAttack::RunSparks(float time) const {
+// Each spark runs along a line of its own, from the far end to the first hero.
+void Author::StateChaosAttack::RunSparks() const {
     if (HeroesAlive().empty()) return;
     const Vec3 hero = HeroesAlive()[0]->playerCenter->Position();
-    const float shareOfWay = (time - kSparksAt) / kSparksTake;
+    const float shareOfWay = (machine.TimeInActiveState() - kSparksAt) / kSparksTake;
     for (size_t i = 0; i < machine.antiChaosAttackParticles.size(); ++i) {
-        const Ref<RenderLineToPoint> line = machine.lineRenderers.at(i);
-        if (!line) continue;
-        const Vec3 start = line->Position();
-        SceneObject& spark = machine.antiChaosAttackParticles[i]->Object();
-        spark.SetPosition(start + (hero - start) * shareOfWay);
-        spark.SetActive(true);
+        const Ref<RenderLineToPoint>& line = machine.lineRenderers.at(i);
+        if (line) ShowOnWay(machine.antiChaosAttackParticles[i]->Object(), line->Position(), hero, shareOfWay);
     }
 }
 
@@ -170,7 +175,7 @@ void Author::StateChaosAttack::Circle(size_t index, float time) const {
 // Returns radians. The particles are evenly spread, and their ring turns faster and faster.
 float Author::StateChaosAttack::AngleInRing(size_t index, float time) const {
     const float placeInRing = float(index) * 2 * kPi / float(machine.chaosAttackParticles.size());
-    const float meanSpeed = std::min(time, 10.f); // radians a second, from the start until now
+    const float meanSpeed = std::min(time, 10.f); // radians a second; more only if no hero is left to be hunted
     return placeInRing + time * meanSpeed;
 }
 
@@ -206,22 +211,23 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
     if (hurts) machine.HurtHeroes(kChaosDamage);
 }
 
-// The particle stays on the hero. Only the first one is seen there, and marks his health bar.
+// The particle stays on the hero. One on each is enough to be seen, and marks his health bar.
 void Author::StateChaosAttack::ClingTo(PlatformerCharacter2D& hunted, size_t index) const {
     const Ref<ParticleSystem>& particle = machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle->Position());
     particle->Object().SetParent(hunted.Object());
-    const bool isFirstOnHero = index < HeroesAlive().size(); // they are dealt out to the heroes in turn
-    if (isFirstOnHero)
+    const bool isOfFirstRound = index < HeroesAlive().size(); // they are dealt out to the heroes in turn
+    if (isOfFirstRound)
         MarkHealthBar(hunted);
     else
         particle->Stop();
 }
 
-// Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.
-void Author::StateChaosAttack::Protect(float time) {
+// Who has lost to the chaos before is protected: sparks run to the first hero, and then bubbles enclose all heroes.
+void Author::StateChaosAttack::Protect() {
+    const float time = machine.TimeInActiveState();
     const bool areSparksRunning = time > kSparksAt && time <= kBubblesAt;
-    if (areSparksRunning) RunSparks(time);
+    if (areSparksRunning) RunSparks();
     if (AfterOnce(kBubblesAt)) EncloseHeroes();
     if (AfterOnce(kBubblesUntil)) {
         machine.Say(kAfterTablet, kHeroesAreProtected);
@@ -305,20 +311,18 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// Called as he begins his beam. (What rises from the floor is StateVerticalSpikes.)
+// He begins his beam, which the names here call spikes. From the second phase on it comes sooner than in the first.
 void Author::StateSpikes::OnEnter(State* previousState) {
-    machine.delayStateChanges = true; // until OnLeave
-    const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
-    if (isSecondPhase) ShortenDelay(); // and it stays so in the later phases
+    const bool isInSecondPhase = dynamic_cast<StateActive2*>(previousState);
+    if (isInSecondPhase) ShortenDelay(); // also for the later phases
     AimBeam();
+    machine.delayStateChanges = true; // a client finishes the beam before it follows its host again
 }
 
 // The beam keeps its direction from now on.
 void Author::StateSpikes::AimBeam() const {
-    SceneObject& beam = *machine.spikesGameObject;
-    const float directionOfTarget = (machine.TargetCenter() - beam.Position()).Angle();
-    beam.SetLocalRotation(Rotation(directionOfTarget + 180));            // it is drawn to the left
-    beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
+    const float directionOfTarget = (machine.TargetCenter() - Beam().Position()).Angle();
+    Beam().SetLocalRotation(Rotation(directionOfTarget + 180)); // it is drawn to the left
 }
 
 // In the second phase the beam comes sooner, and soonest after its first time there.
@@ -327,16 +331,20 @@ void Author::StateSpikes::ShortenDelay() {
     firstTimeAfterSpawning = false;
 }
 
-// Shows the beam after a delay. From then on its animator leads: it warns, strikes, and hides the beam again.
+// After a delay the beam appears. Its own animator lets it warn, strike and disappear again.
 void Author::StateSpikes::Update() {
-    const float showsAt = timeToBlowSpikes / Pace();
+    const float delay = timeToBlowSpikes / Pace(); // seconds
+    if (!After(delay)) return;
+    if (!Beam().IsActiveSelf()) ShowBeam();
+    SoundStrike();
+    const bool hasDisappeared = Beam().GetComponentInChildren<Animator>()->IsIn("Hidden");
+    if (hasDisappeared) EndBeam();
+}
+
+// Called in each frame of the beam. It is heard once, at the moment at which its animator lets it strike.
+void Author::StateSpikes::SoundStrike() {
     const float strikesAt = (timeToBlowSpikes + kSpikesWarnFor) / Pace();
-    if (!After(showsAt)) return;
-    const SceneObject& beam = *machine.spikesGameObject;
-    if (!beam.IsActiveSelf()) ShowBeam();
     if (AfterOnce(strikesAt)) machine.Sound(machine.soundBlackrayShot);
-    const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
-    if (isOver) EndBeam();
 }
 
 // His figure begins to recover first, because the phase asks whether he is idle.
@@ -347,34 +355,39 @@ void Author::StateSpikes::EndBeam() const {
 
 void Author::StateSpikes::ShowBeam() const {
     machine.Sound(machine.soundBlackrayIntro);
-    machine.spikesGameObject->SetActive(true);
+    Beam().GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // as SoundStrike expects
+    Beam().SetActive(true);
     machine.animator->SetBool("Attack_01", true);
 }
 
 void Author::StateSpikes::OnLeave(State*) {
-    machine.spikesGameObject->SetActive(false);
+    Beam().SetActive(false);
     machine.delayStateChanges = false;
 }
 
-// Lets spikes rise from the floor. The attack lasts until the last one that was raised is hidden again.
+// Lets at least one spike rise from the floor. All that rise go down together, so Update watches only one of them.
 void Author::StateVerticalSpikes::OnEnter(State*) {
-    chosenSpikeAnimator = nullptr;
-    RaiseSpikesByLot();
+    chosenSpikeAnimator = RaiseSpikesByLot();
     const bool hasNoneRisen = !chosenSpikeAnimator;
     if (hasNoneRisen)
         chosenSpikeAnimator = RaiseSpike(*std::ranges::min(machine.verticalSpikesGameObjects, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
 }
 
-// `chosenSpikeAnimator` is that of the last one in the end.
-void Author::StateVerticalSpikes::RaiseSpikesByLot() {
-    for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
-        const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
-        firstSpikes = false; // only the very first spike of the fight rises more seldom
-        if (RollsToRise(spike, odds)) chosenSpikeAnimator = RaiseSpike(*spike);
+// Returns the animator of the last spike that rises, or none. The very first spike of the fight rises more seldom.
+Ref<Animator> Author::StateVerticalSpikes::RaiseSpikesByLot() {
+    const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
+    Ref<Animator> lastRaised;
+    for (const Ref<SceneObject>& spike : spikes) {
+        const bool isVeryFirst = firstSpikes && spike == spikes.front();
+        const SpikeOdds& odds = isVeryFirst ? kOddsOfVeryFirst : kOddsOfOthers;
+        if (RollsToRise(spike, odds)) lastRaised = RaiseSpike(*spike);
     }
+    firstSpikes = false; // from the next attack on
+    return lastRaised;
 }
 
+// The attack ends with an aimed shot.
 void Author::StateVerticalSpikes::Update() {
     if (AfterOnce(kSpikesWarnFor / Pace())) machine.Sound(machine.soundBlackrayShot);
     if (chosenSpikeAnimator->IsIn("Hidden")) Shift<StateShooting>();
@@ -384,13 +397,13 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// After each of the first two phases the author steps back and taunts the heroes, while waves of his creatures come.
+// After each of the first two phases the author retreats and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
-    ++enableTimesCounter; // how often he has done so
-    machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = false; // nobody can hit him anyway until his figure is back
+    ++enableTimesCounter; // his retreats, this one included
+    started = false;      // the waves, which Update sends once he is gone
     ChooseNextPhase(previousState);
-    started = false; // Update sends the waves when he is gone
+    machine.ShowFigure(false); // nobody can hit him until it is back
+    machine.damageableObject->isInvulnerable = false;
     BeginTaunts();
 }
 
@@ -402,8 +415,8 @@ void Author::StateSpawning::BeginTaunts() {
 }
 
 void Author::StateSpawning::ChooseNextPhase(const State* lastPhase) const {
-    if (dynamic_cast<const StateActive1*>(lastPhase)) machine.stateInactive = &typeid(StateActive2);
-    if (dynamic_cast<const StateActive2*>(lastPhase)) machine.stateInactive = &typeid(StateActive3);
+    if (dynamic_cast<const StateActive1*>(lastPhase)) machine.SetPhase<StateActive2>();
+    if (dynamic_cast<const StateActive2*>(lastPhase)) machine.SetPhase<StateActive3>();
 }
 
 // Waits until he is gone, then sends the waves, and returns to the fight when they are over.

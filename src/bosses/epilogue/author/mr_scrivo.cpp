@@ -39,15 +39,19 @@ GameData::StoryVariant CurrentStory() {
 
 // Called when the heroes come into his room, where he talks before he fights.
 void MrScrivo_MainBossStateMachine::Start() {
-    FindParts(); // which his states use
-    AddStates();
-    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
-    BossStateMachine2::Start();            // enters the first state
-    ScaleHealth(); // a second time: two heroes, or the rhythm mode, change his health more than that of other bosses
+    PrepareStates();
+    BossStateMachine2::Start(); // enters the first state, and gives him more or less health, as every boss
+    ScaleHealth();              // a second time: two heroes, or the rhythm mode, count double for him
     BeginTalk();
     PrepareTablet();
     mrScrivoWavePointsSpawner->Spawn(); // its enemies wait until he sends them
     SendProgress();
+}
+
+void MrScrivo_MainBossStateMachine::PrepareStates() {
+    FindParts(); // which the states use
+    AddStates();
+    SetPhase<StateActive1>();
 }
 
 // The figure that fights is his body, and its animator counts as the boss's own.
@@ -101,7 +105,9 @@ Volleys MrScrivo_MainBossStateMachine::AimedShot() const {
     return {.firearms = {centerFirearm},
             .minNumBulletsInRow = 1, // volley
             .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-            .minSpeed = 16,
+            .startNumberOfBullets = 1, // in the volley
+            .bulletsSpeedType = Volleys::BulletsSpeedType::RageFactorSpeedModifier,
+            .minSpeed = 16, // anger adds to it
             .additionalShootAnimator = animator};
 }
 
@@ -117,7 +123,7 @@ Volleys MrScrivo_MainBossStateMachine::ShotOfRing() const {
 // His states say what he does. The end begins with his death, whatever the last one has asked for.
 void MrScrivo_MainBossStateMachine::Update() {
     const bool isDead = damageableObject->isDead;
-    const bool hasEndBegun = isDefeated; // StateEnd notes it
+    const bool hasEndBegun = isDefeated; // StateEnd notes it, because it must be entered only once
     if (isDead && !hasEndBegun) Shift<StateEnd>();
     BossStateMachine2::Update(); // runs the states
     if (!isDead) UpdateBesideStates();
@@ -148,17 +154,22 @@ void MrScrivo_MainBossStateMachine::ShowAndTurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// The balloon has his words. Beside the tablet it would be half in the picture.
+// The balloon has his words, which wait for the cutscene. Beside the tablet it would be half in the picture.
 void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
     const Ref<SceneObject> balloon = bgrTxtGameObject;
-    const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
-    const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle"); // it ends in that state
-    const bool waitsForCutscene = isSecondFight && !isCutsceneOver;
     const bool isTabletShown = dynamic_cast<StateTablet*>(CurrentState());
-    balloon->SetActive(!isTabletShown && !waitsForCutscene);
+    balloon->SetActive(!isTabletShown && !IsCutscenePlaying());
 }
 
-// During the fight the camera's borders slowly close in on him, from the left, the right and below.
+// The second fight begins with a cutscene. Its animator comes to Idle only at the end.
+bool MrScrivo_MainBossStateMachine::IsCutscenePlaying() const {
+    const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
+    const bool isOver = cutscene->IsLive() && cutscene->IsIn("Idle");
+    return isSecondFight && !isOver;
+}
+
+// During the fight the camera's borders slowly close in on him, from the left, the right and below. A hero who would
+// leave the picture pushes them out again at once.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     const CameraBorders closest = ClosestCameraBorders();
     const float step = kViewCloses * Time::Delta();
@@ -182,7 +193,7 @@ MrScrivo_MainBossStateMachine::CameraBorders MrScrivo_MainBossStateMachine::Clos
 
 // The first fight of the story is meant to be lost: it takes some of the heroes' health again and again.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
-    storyDamageDeltaTime -= Time::Delta(); // seconds until the next time
+    storyDamageDeltaTime -= Time::Delta(); // seconds until the next time; none are left when the fight begins
     // Who has lost it once is protected from then on, and the harder modes have no story.
     const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
     const bool isTimeToDrain = HasFightBegun() && isMeantToBeLost && storyDamageDeltaTime < 0;
@@ -238,7 +249,7 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// Called when his room goes, whoever has won. What other bosses do at this moment isn't wanted here.
+// Called when his room goes, whoever has won. The base class isn't asked: it would let the heroes feel their victory.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!HasToCleanUp()) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost

@@ -94,9 +94,9 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void ProcessStoryProgress() override;
+        void ShowTalker() const;
         void TieLinesToHeroes() const;
         void UpdateCutscene() const;
-        bool IsCutscenePlaying() const;
         static int CountTexts();
         void EndTalk();
     };
@@ -185,6 +185,7 @@ public:
     struct StateActive4 : Hub {
         using Hub::Hub;
         bool verticalSpikes = false; // the last attack began with them
+        void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State* nextState) override;
         void BeginPhase();
@@ -208,6 +209,7 @@ public:
         void HastenDrones() const;
         void LoseShield();
         void BurstShield() const;
+        void RemoveDroneShots() const;
     };
     struct StateDroneShooting : Own {
         using Own::Own;
@@ -229,6 +231,7 @@ public:
 
         // The particles of chaos; times are seconds from the attack's start.
         void Gather();
+        void FlyAll() const;
         bool IsInTheAir(size_t index) const;
         void Fly(size_t index, float time) const;
         void Circle(size_t index, float time) const;
@@ -240,8 +243,8 @@ public:
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
         void ClingTo(PlatformerCharacter2D& hunted, size_t index) const;
 
-        void Protect(float time);
-        void RunSparks(float time) const;
+        void Protect();
+        void RunSparks() const;
         void EncloseHeroes() const;
         void OpenBubbles() const;
     };
@@ -265,8 +268,10 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        SceneObject& Beam() const { return *machine.spikesGameObject; }
         void AimBeam() const;
         void ShowBeam() const;
+        void SoundStrike();
         void EndBeam() const;
         void ShortenDelay();
     };
@@ -275,7 +280,7 @@ public:
         Ref<Animator> chosenSpikeAnimator; // of the last one that was raised
         bool firstSpikes = true;           // none has been drawn yet
 
-        void RaiseSpikesByLot();
+        Ref<Animator> RaiseSpikesByLot();
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
@@ -304,9 +309,11 @@ private:
     bool WantsBossMusic() const override { return !isDefeated; }
     bool HasFightBegun() const { return storyDamageActive; }
     void BeginFight() { storyDamageActive = true; }
+    template <class Phase> void SetPhase() { stateInactive = &typeid(Phase); }
     void ReturnToPhase() { Shift(*stateInactive); } // to its hub, which chooses the next attack
 
     // The steps of Start.
+    void PrepareStates();
     void FindParts();
     void AddStates();
     Volleys AimedShot() const;
@@ -327,6 +334,7 @@ private:
     void FollowStory();
     bool HasSecondFightOrReplayBegun() const;
     void ShowOrHideBalloon() const;
+    bool IsCutscenePlaying() const;
 
     static Encounter CurrentEncounter();
     void BeginSecondFight();

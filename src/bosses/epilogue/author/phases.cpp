@@ -75,19 +75,19 @@ void Author::Hub::UseRingAgainOrTeleport() {
 
 // Called on the way into an attack.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
-    machine.isShooting2 = Is<StateShooting2>(attack); // for which the ring of guns is shown
-    const bool beginsSeries = attack != prevState;    // the attack before
+    machine.isShooting2 = Is<StateShooting2>(attack); // shows the ring of guns, or hides it
+    const bool beginsSeries = attack != prevState;    // the attack from which he came here
     if (beginsSeries) DrawLengthOfSeries(attack, ringSeries);
 }
 
-// Sets `shootingCount`. All other attacks come alone, or have a length of their own.
+// Sets `shootingCount` for an attack that comes in series. Others don't ask for it, or set it themselves.
 void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries) {
     const bool isRingAttack = Is<StateShooting2>(attack);
     const bool isAimedShot = Is<StateShooting>(attack);
     if (isRingAttack && ringSeries == RingSeries::Long)
-        shootingCount = Random(7, 10);
+        shootingCount = Random(7, 10); // 7 to 9
     else if (isRingAttack || isAimedShot)
-        shootingCount = Random(2, 4);
+        shootingCount = Random(2, 4); // 2 or 3
 }
 
 // Called at the beginning of the first phase, and whenever he comes back here from an attack.
@@ -154,7 +154,7 @@ void Author::StateActive2::GoOnAfterBeam() {
         ShootAgainOrEndSeries();
 }
 
-// Called after the beam and after each aimed shot. The series is one shot shorter than those that ask IsSeriesOver.
+// Called after the beam and after each aimed shot. `shootingCount` is the number of shots here, and one less elsewhere.
 void Author::StateActive2::ShootAgainOrEndSeries() {
     const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
@@ -197,15 +197,19 @@ void Author::StateActive3::EndPhase() {
     }
 }
 
-// The last phase. After a teleport or a series of one attack he stands idle, and then comes the beam (StateSpikes).
+// Spikes from the floor end with an aimed shot. That belongs to them, and isn't the attack from which he comes.
+void Author::StateActive4::OnEnter(State* previousState) {
+    Hub::OnEnter(previousState);
+    if (verticalSpikes) prevState = machine.FindStateByType<StateVerticalSpikes>();
+}
+
+// The last phase: the beam (StateSpikes), then a teleport or a series of one other attack, and then the beam again.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) return BeginPhase();
     if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
     const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (!isTimeForBeam)
-        RepeatAttack();
-    else if (IsIdle())
-        Shift<StateSpikes>();
+    if (!isTimeForBeam) return RepeatAttack();
+    if (IsIdle()) Shift<StateSpikes>();
 }
 
 void Author::StateActive4::BeginPhase() {
@@ -213,23 +217,18 @@ void Author::StateActive4::BeginPhase() {
     if (hasRecovered) Shift<StateVerticalSpikes>();
 }
 
-// Another attack begins at once, while his figure still recovers from the beam. Should it stand idle already, a series
-// that is over brings the beam again.
+// Another attack begins while his figure still recovers from the beam. One that needn't recover could repeat the beam.
 void Author::StateActive4::GoOnAfterBeam() {
-    const bool repeatsBeam = IsSeriesOver() && IsIdle();
-    if (repeatsBeam)
+    const bool needsNoRecovery = IsIdle();
+    if (needsNoRecovery && IsSeriesOver())
         Shift<StateSpikes>();
     else
         BeginAnyAttack();
 }
 
-// Spikes from the floor end with an aimed shot, so that his last state doesn't say that he used them.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
-    if (verticalSpikes)
-        Shift<StateVerticalSpikes>();
-    else
-        machine.Shift(*prevState);
+    machine.Shift(*prevState); // the attack from which he has come
 }
 
 // Begins one of four attacks by lot, which each device draws for itself. All but the teleport begin a series.
@@ -244,25 +243,25 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long); // draws the length of all other series
-    verticalSpikes = Is<StateVerticalSpikes>(nextState);
+    PrepareFor(nextState, RingSeries::Long);             // draws the length of all other series
+    verticalSpikes = Is<StateVerticalSpikes>(nextState); // OnEnter asks for it when he is back
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
     const bool wasAtCentre = Is<StateActive3>(previousState);
-    if (wasAtCentre) DestroyBossAmmo(); // or else he has teleported here since his last shots
-    isAfterVolley = Is<StateDroneShooting>(previousState);
+    if (wasAtCentre) DestroyBossAmmo();                    // or else he has teleported here since his last shots
+    isAfterVolley = Is<StateDroneShooting>(previousState); // the next one comes sooner than the first
     if (!shieldActive) EnableShield();
 }
 
 // Surrounds him with drones that heal him. While one of them is left, he can't be hurt.
 void Author::StateShielded::EnableShield() {
     shieldActive = true;
-    machine.stateInactive = &typeid(StateShielded); // he comes back here after each attack
+    machine.SetPhase<StateShielded>();
     dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
-    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
+    dependentOnObjectsEnemyShield->SpawnObjects(kDrones); // which are Drones() from now on
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
     SendOutDrones();
@@ -309,7 +308,7 @@ void Author::StateShielded::LoseShield() {
     shieldActive = false;
     machine.isAfterShield = true;
     machine.damageableObject->isInvulnerable = false;
-    machine.stateInactive = &typeid(StateActive4);
+    machine.SetPhase<StateActive4>();
     Shift<StateActive4>();
 }
 
@@ -321,14 +320,18 @@ void Author::StateShielded::OnLeave(State* nextState) {
     if (isShieldLost) BurstShield();
 }
 
-// The drones' shots go with the shield. If none has been fired yet, it goes without a sound.
+// The shield bursts with a sound, and the drones' shots go with it. Before their first volley there is neither.
 void Author::StateShielded::BurstShield() const {
-    const Ref<SceneObject>& shotTemplate = machine.droneAmmo; // known since the first shot
-    if (!shotTemplate) return;
-    ObjectPool& pool = *ObjectPool::Get();
-    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(shotTemplate)))
-        if (shot) shot->SetActive(false);
+    const bool haveDronesFired = bool(machine.droneAmmo);
+    if (!haveDronesFired) return;
+    RemoveDroneShots();
     machine.Sound(machine.soundShieldExplo);
+}
+
+void Author::StateShielded::RemoveDroneShots() const {
+    ObjectPool& pool = *ObjectPool::Get();
+    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(machine.droneAmmo)))
+        if (shot) shot->SetActive(false);
 }
 
 void Author::StateDroneShooting::OnEnter(State*) {

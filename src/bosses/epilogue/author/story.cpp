@@ -137,15 +137,20 @@ void Author::Speech::GoOnAtPress() {
 
 // He begins to talk: at the start of the fight, and again after he has shown his tablet.
 void Author::StateStory::OnEnter(State* previousState) {
-    const bool isStartOfFight = !previousState;
+    const bool isStartOfFight = !previousState; // it is his first state
     isAfterTablet = dynamic_cast<StateCutscene*>(previousState);
     displayedStoryFragmentIndex = 0;
+    ShowTalker();
+    if (isStartOfFight) machine.HideBar();
+    if (AreHeroesProtected()) TieLinesToHeroes(); // along which their protection comes when the chaos does
+}
+
+// The figure that talks takes the place of the one that fights, and the camera turns to its balloon.
+void Author::StateStory::ShowTalker() const {
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     machine.ShowFigure(false);
     const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
     GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
-    if (isStartOfFight) machine.HideBar();
-    if (AreHeroesProtected()) TieLinesToHeroes(); // along which their protection comes when the chaos does
 }
 
 // Most of the lines lead from where they are to the first hero, and the last one leads on from him to the second.
@@ -165,7 +170,7 @@ void Author::StateStory::TieLinesToHeroes() const {
 // He talks, and goes on to his next text whenever a player presses. The second fight has a cutscene before that.
 void Author::StateStory::Update() {
     if (machine.isSecondFight) UpdateCutscene();
-    if (IsCutscenePlaying()) return;
+    if (machine.IsCutscenePlaying()) return;
     if (After(kTimeToRead)) machine.bgrContinuePopup->SetActive(true);
     const int lastText = CountTexts() - 1;
     machine.Say(machine.actualStoryPart, std::min(displayedStoryFragmentIndex, lastText));
@@ -178,21 +183,16 @@ void Author::StateStory::UpdateCutscene() const {
     machine.secondFightCutscene->SetActive(true);
     Animator& cutscene = *machine.secondFightCutscene->GetComponent<Animator>();
     cutscene.SetBool("Visible", true);
-    if (IsCutscenePlaying())
-        HoldHeroes();
-    else if (cutscene.StateTime() > kHeroesWaitAfterCutscene)
-        ReleaseHeroes();
-}
-
-bool Author::StateStory::IsCutscenePlaying() const {
-    return machine.isSecondFight && !machine.secondFightCutscene->GetComponent<Animator>()->IsIn("Idle");
+    if (machine.IsCutscenePlaying()) return HoldHeroes();
+    const bool hasEndBeenSeen = cutscene.StateTime() > kHeroesWaitAfterCutscene;
+    if (hasEndBeenSeen) ReleaseHeroes();
 }
 
 int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when his text has a new number (`displayedStoryFragmentIndex`). Update shows it, unless the talk ends here.
+// Called when a press, or the host, has brought the next text. Update shows it. After the last one the talk ends.
 void Author::StateStory::ProcessStoryProgress() {
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
     timeSinceLastClick = 0; // the text has to be there for a moment before the next press counts
@@ -289,7 +289,6 @@ void Author::StateEnd::OnEnter(State*) {
 void Author::StateEnd::BeginToFall() {
     machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
-    delay = machine.onEndDestructionDelay; // seconds from his burst to his last words
     machine.deadContinuePopup->SetActive(false);
 }
 
@@ -311,8 +310,9 @@ void Author::StateEnd::Update() {
 void Author::StateEnd::GoOnAfterBurst() {
     const bool isBurstOver = machine.animator->HasPassed("Dead_02", kClipIsOver);
     if (isBurstOver) machine.mrScrivoEnemy->SetActive(false);
-    delay -= Time::Delta(); // seconds until a beaten man takes its place
-    if (delay > 0) return;
+    delay -= Time::Delta(); // which Burst has set
+    const bool isStillBursting = delay > 0;
+    if (isStillBursting) return;
     if (stage == Stage::Bursting) DeadGraphicChange();
     SpeakAndFade();
 }
@@ -329,6 +329,7 @@ void Author::StateEnd::SpeakAndFade() {
 // The figure that has fought bursts. What has been fired at the heroes since his last hit goes, too.
 void Author::StateEnd::Burst() {
     stage = Stage::Bursting;
+    delay = machine.onEndDestructionDelay; // seconds until a beaten man takes its place
     machine.SetHittable(false);
     machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
     machine.onDeathParticles->Object().SetActive(true);

@@ -12,12 +12,12 @@ void MrScrivoWavePointsSpawner::Spawn() {
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
 }
 
-// Called when the author lets a set of waves begin, with `trapEnemies` in all. Nothing is left of the last set.
+// Called when the author lets a set of waves begin. The base class sends them, until `trapEnemies` have been killed.
 void MrScrivoWavePointsSpawner::Enabled() {
-    numberOfEnemies = trapEnemies; // that are still to come
     alreadyKilledEnemies = 0;
-    trapActive = true;       // it sends waves
-    canSpawnNext = true;     // the first one hasn't been sent yet
-    isBeingDisabled = false; // which begins when all are dead
+    numberOfEnemies = trapEnemies; // that are still to come
+    isBeingDisabled = false;       // as it was after the last set
+    canSpawnNext = true;           // the first wave
+    trapActive = true;
 }
 COMPONENT(MrScrivoWavePointsSpawner)
