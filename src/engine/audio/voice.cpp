@@ -281,15 +281,19 @@ void Voice::Advance(float seconds) {
     const bool isForgottenLoop = event_.loop && IsForgotten();
     if (isForgottenLoop) Stop(/*fade=*/true); // nobody else can any more
 
-    const bool isSourceElsewhere = hasJumped_ || wasMute_; // a mute source runs on, while the voice's position stays
-    if (isSourceElsewhere) GiveBackSource();               // PlayForFrame gets one that begins at that position
-    hasJumped_ = false;
-
+    GiveBackMisplacedSource();
     const bool isSilentInPause = paused && !source_;
     if (isSilentInPause)
         wasMute_ = true;
     else
-        PlayForFrame(seconds);
+        PlayForFrame(seconds); // with a new source if it has none
+}
+
+// Gives back a source that isn't where the voice is to go on. The next one begins there.
+void Voice::GiveBackMisplacedSource() {
+    const bool hasRunOn = wasMute_; // while the voice's own position stood still
+    if (hasJumped_ || hasRunOn) GiveBackSource();
+    hasJumped_ = false;
 }
 
 // Lets the voice be heard for another frame, and begins with it if it isn't heard yet.
