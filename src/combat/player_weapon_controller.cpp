@@ -57,6 +57,7 @@ void PlayerWeaponController::zeroSpread() {
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread = 0;
 }
 
+// Loads the gun in hand, at once. A pair has one clip for both, which is that of the first gun.
 void PlayerWeaponController::fullAmmo() {
     if (firearms.empty()) return;
     firearms[0]->InstantReloadStart();
@@ -303,13 +304,13 @@ void PlayerWeaponController::UseUpBeat() {
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
 
-// Returns true in the first frame of a press, or when the hero begins to fire by himself because he aims at an enemy.
+// Called while the hero wants to fire: because his player holds the trigger, or by himself, as he aims at an enemy.
+// Returns whether the player has pressed it in this frame, or the hero has begun to want it.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool heldTriggerBefore = wasJustFireInput; // in the last frame, like the next one
-    const bool wantedToFireBefore = wasShootInput;
-    const bool hasJustPressed = HoldsTrigger() && !heldTriggerBefore;
-    const bool beginsByHimself = !wantedToFireBefore && !blockAutoFireUntilReleased;
-    return hasJustPressed || beginsByHimself;
+    const bool wasTriggerHeld = wasJustFireInput, didWantToFire = wasShootInput; // both in the last frame
+    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
+    const bool hasJustBegun = !didWantToFire && !blockAutoFireUntilReleased;
+    return hasJustPressed || hasJustBegun;
 }
 
 // Called while the trigger is pulled. Some guns first spin up or charge, which takes `actualAccelerationTime` more.

@@ -21,7 +21,7 @@ constexpr float kPoisonTime = 6;  // seconds
 constexpr float kFireTime = 2.1f; // seconds: four bites
 constexpr float kUsualPush = 1;
 constexpr Vec3 kStars{0, -0.5f, 0};  // from the health bar
-constexpr float kLongestStun = 1000; // seconds; whoever is stunned for longer is there to be looked at, without stars
+constexpr float kLongestStun = 1000; // seconds, in a fight
 
 // Fire and poison grow stronger from book to book, as enemies do.
 int ScaledByWorld(int damage) {
@@ -355,12 +355,12 @@ Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
     Stun(value, stunTime);
 }
 
-// Stars follow the enemy's head while the stun lasts. One that lasts for ages is for an enemy that is there to be seen.
+// Called in each frame of a stun, until its time is over. Stars circle the enemy's head meanwhile.
 void DamageableObjectBase::UpdateStun() {
     actualStunTimer -= Time::Delta();
     if (actualStunTimer <= 0) EndStun();
-    const bool isOnDisplay = actualStunTimer > kLongestStun;
-    if (isStunned && !isDead && !isOnDisplay)
+    const bool isByCheat = actualStunTimer > kLongestStun; // which holds enemies still to look at them, without stars
+    if (isStunned && !isDead && !isByCheat)
         ShowStars(*this);
     else
         HideStars();

@@ -208,13 +208,13 @@ private:
     void StickTo(const Ref<DamageableObjectBase>& target);
     void HitHero(const Ref<Collider>& other);
     void ShowHitOn(const PlatformerCharacter2D& hero) const;
-    void EndAt(PlatformerCharacter2D& hero);
+    void EndAtHero(PlatformerCharacter2D& hero);
 
     // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
     bool BouncesOffWalls() const;
     void HitEnemyOrShield(const Ref<Collider>& other);
-    void BurstOrLieInWait(Vec2 normal);
+    void SetOffAtWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(const Collider& wall, Vec2 normal);
     void ShowRock() const;

@@ -312,11 +312,13 @@ void Ammo::RewardKill(const Collider& killed) {
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
-// One item makes shots pierce, and another one only those that hit an enemy before they have flown far.
+// One item lets all shots pierce. Another one does so for those of guns, on as many units of their way as it says.
 void Ammo::TakePiercingFromItems() {
-    const bool isNear =
-        DamageInfo::IsPlayerFirearm(damageInfo.weaponType) && Item(Modifier::PiercingOverDistance) > flyingDistance;
-    if (HasPiercingItem() || (isNear && MayItemsPierce())) isPiercing = true;
+    if (!MayItemsPierce()) return;
+    const bool isFromGun = DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
+    const float unitsOfPiercing = Item(Modifier::PiercingOverDistance);
+    const bool piercesSoFar = isFromGun && flyingDistance < unitsOfPiercing;
+    if (HasPiercingItem() || piercesSoFar) isPiercing = true;
 }
 
 // A saw blade and a soul fly on through whom they kill.
@@ -371,7 +373,7 @@ void Ammo::HitHero(const Ref<Collider>& other) {
     const Vec2 velocity = Velocity(); // which it loses when it ends
     ShowHitOn(*hero);
     const bool goesThrough = isPiercing && !IsHeros();
-    if (!goesThrough) EndAt(*hero); // if it carries a blast, that hurts him before the hit itself does
+    if (!goesThrough) EndAtHero(*hero); // if it carries a blast, that hurts him before the hit itself does
     if (dontDealDamageOnHit) return;
     if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)
         LogError("Damage info not set on ammo: ", Object().name);
@@ -387,9 +389,9 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If it carries a blast, that goes off within DestroyMe, and finds him marked as hit.
-void Ammo::EndAt(PlatformerCharacter2D& hero) {
+// Ends the flight at a hero. If it carries a blast, that hurts him in full, because the projectile itself has hit him.
+void Ammo::EndAtHero(PlatformerCharacter2D& hero) {
     hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
-    DestroyMe();
+    DestroyMe();                                  // sets the blast off at once, which asks him for that mark
     hero.hasBeenDirectlyHitWithExplosive = false; // other blasts hurt him by his distance
 }

@@ -211,7 +211,7 @@ void Ammo::Collided(const Collision& collision) {
     HitEnemyOrShield(collision.other); // which may end it
     const bool countsAsBounce = !isBeingDestroyed && collisionCooldown <= 0;
     if (!countsAsBounce) return;
-    if (isWall && hasTrigger) BurstOrLieInWait(collision.contacts[0].normal);
+    if (isWall && hasTrigger) SetOffAtWall(collision.contacts[0].normal);
     FinishBounce();
 }
 
@@ -225,11 +225,13 @@ void Ammo::HitEnemyOrShield(const Ref<Collider>& other) {
         DestroyMe();
 }
 
-// Some solid projectiles burst at a wall, or lie there as mines.
-void Ammo::BurstOrLieInWait(Vec2 normal) {
-    const Vec2 wayBefore = storedVelocity.Unit(); // by now it has bounced
-    if (createdProjectiles) Burst(normal, wayBefore);
-    if (attachAmmoOnCollision && chain) chain->LieInWait();
+// Called when a solid projectile has bounced off a wall. One that carries smaller projectiles lets them out there, and
+// one that sticks to walls lies in wait as a mine.
+void Ammo::SetOffAtWall(Vec2 normal) {
+    const Vec2 wayToWall = storedVelocity.Unit(); // of the frame before, because by now it flies away
+    const bool carriesOthers = bool(createdProjectiles), isMine = attachAmmoOnCollision && chain;
+    if (carriesOthers) Burst(normal, wayToWall);
+    if (isMine) chain->LieInWait();
 }
 
 // The physics have let it bounce, and this does the rest. The last bounce ends it, but one that sticks stops at once.

@@ -241,12 +241,13 @@ void ApplyLooks(GameData& data, StorageData& file) {
     data.TakeOffWhatIsNotEarned();
 }
 
-// Puts on what only the screen has on which looks are chosen: heads that players have made, and looks of game modes.
-void PutOnLooksOfScreen(GameData& data) {
+// Dresses the heroes in what only the screen for their looks has: heads that players have made, and game modes' looks.
+void PutOnSpecialLooks(GameData& data) {
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
     if (!screen) return;
     PutOnPlayerMadeHeads(*screen, data);
-    screen->ProfileLoaded(); // comes second: if the game mode has a look of its own, the first hero wears that
+    screen->NoteLooksOfNewProfile();
+    screen->DressForGameMode(); // last, because the look of a mode replaces a head that the player has made
 }
 
 // Lets sound, blood, frame rate and touch controls follow the loaded settings.
@@ -264,7 +265,7 @@ void ApplyLoadedValues(GameData& data, StorageData& file) {
     Guard(&data, "applying the loaded skills", [&] { CompleteSkillsAndLevels(data); });
     Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });
     Guard(&data, "applying the loaded looks", [&] { ApplyLooks(data, file); });
-    Guard(&data, "applying the player's own heads", [&] { PutOnLooksOfScreen(data); });
+    Guard(&data, "applying the player's own heads", [&] { PutOnSpecialLooks(data); });
     Guard(&data, "applying the loaded settings", [] { ApplySettings(); });
 }
 
@@ -340,7 +341,8 @@ void GameData::BeginNewProfile() {
     DressForTheFirstTime(*this);
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
     if (!screen) return;
-    screen->ProfileLoaded();
+    screen->NoteLooksOfNewProfile();
+    screen->DressForGameMode();
     if (hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 

@@ -99,20 +99,18 @@ void ForgetWhatStoredRunHasForHim(PlatformerCharacter2D& hero) {
     hero.inventory->readInventoryJson.clear();
 }
 
-// Nothing of the run that is over clings to the hero, who waits for the next one. EquipForRun then gives him the health
-// and the things with which he begins that.
-void CleanHero(PlatformerCharacter2D& hero) {
+// Lets a hero wait for the next run, and nothing of the one that is over clings to him. EquipForRun then gives him the
+// health and the things with which he begins.
+void LetHeroWait(PlatformerCharacter2D& hero) {
     TurnUprightToTheLeft(hero);
-    ForgetWhatStoredRunHasForHim(hero);
-    hero.playerData.Health = hero.playerData.MaxHealth; // who has none would die once more in ResetPlayer
+    ForgetWhatStoredRunHasForHim(hero);                 // or he might get it in ResetPlayer
+    hero.playerData.Health = hero.playerData.MaxHealth; // who has none might die once more there
     hero.ResetPlayer(kAsNew);
-    hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
-    PlaceHero(hero, kWaitsAt);
+    PlaceHero(hero, kWaitsAt); // which also ends what he was doing
     hero.inventory->RecalculateModifiers();
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
-    hero.DisableComboAura();
 }
 
 void SecureInkOfRewards() {
@@ -188,18 +186,20 @@ void OpenBook(int book) {
     world.GoToNextWorld();   // opens the page that these two name
 }
 
-// Gives a hero what he starts a run with, then what his last will has kept, and at last what he may keep from the run
-// before: his items, and his weapons unless `saveInventoryOnly` is set.
+// Gives back what `saveItem` has kept for the hero: his items, and his weapons unless `saveInventoryOnly` was set, too.
+void GiveThingsKeptFromLastRun(PlatformerCharacter2D& hero) {
+    WearItemsKeptFromLastRun(hero);
+    if (!hero.saveInventoryOnly) TakeWeaponsKeptFromLastRun(hero);
+    hero.saveInventoryOnly = false;
+}
+
+// Gives a hero what he starts a run with, then what his last will has kept, and at last what `saveItem` has kept.
 void EquipForRun(PlatformerCharacter2D& hero) {
-    const bool keepsThings = hero.saveItem;
+    const bool getsThingsBack = hero.saveItem;
     hero.saveItem = false; // first, or ResetPlayer would keep his weapons for yet another run
     hero.ResetPlayer(kAsNew);
     GameplayTools::GiveThingsOfLastWill(hero);
-    if (keepsThings) {
-        WearItemsKeptFromLastRun(hero);
-        if (!hero.saveInventoryOnly) TakeWeaponsKeptFromLastRun(hero);
-        hero.saveInventoryOnly = false;
-    }
+    if (getsThingsBack) GiveThingsKeptFromLastRun(hero);
 }
 
 // Begins the book, where each hero gets what he starts a run with. If a stored run goes on, he gets his things from it.
@@ -498,7 +498,7 @@ void GameplayTools::CleanGame() {
     SessionData& session = *SessionData::FindInstance();
     session.newSession();   // forgets what the run has counted, and takes the heroes' items
     Tutorial::LiftLimits(); // a lesson's limits would also hold in a friend's game
-    for (const Hero& hero : session.activePlayers) CleanHero(*hero);
+    for (const Hero& hero : session.activePlayers) LetHeroWait(*hero);
     DestroyAllWith<TextCloud>();
     DestroyAllWith<TargetEnemies>();
     ResetAchievementsOfRun(*GameData::FindInstance());

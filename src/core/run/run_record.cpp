@@ -270,13 +270,13 @@ Json ReadRecord(std::string_view text, std::string_view initial) {
     return record;
 }
 
-// Puts the run into the save file as it is now, so that it can be continued. The heroes play on, whatever the name
-// says.
+// Puts the run into the save file as it is now, so that it can be continued. Nobody quits by that, despite the name.
 void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     const bool isRunUnderWay = sessionData && sessionData->player && world && world->HasGrid();
+    // If the run can't be written down, the profile still has its texts from last time, which are stored again.
     if (isRunUnderWay) Guard(this, "storing the run", [&] { WriteRunTexts(*this, skipPlayer2); });
-    StoreSaveAndQuitJsons(storageData); // if nothing could be written, these are still the texts from last time
+    StoreSaveAndQuitJsons(storageData);
 }
 
 // Puts the run into the save file as it was written down last.

@@ -258,21 +258,21 @@ void Animator::Run::Pose() {
     for (const LayerRun& layer : layers)
         if (layer.current.state) BlendLayer(layer);
 
-    const bool sparesLooks = !owner.posesUnseen && !IsNearPicture();
+    const bool skipsLooks = !owner.posesUnseen && !IsNearPicture();
     // A part that is switched on or off here may switch this animator off in turn: then the rest stays as it is.
-    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, sparesLooks);
+    for (size_t i = 0; i < moved.size() && IsLive(); ++i) Apply(i, skipsLooks);
 }
 
-// Gives a property what the layers want for it, or puts it back when they want nothing any more. `sparesLooks` leaves
-// out what only the eye would miss.
-void Animator::Run::Apply(size_t index, bool sparesLooks) {
+// Gives a property what the layers want for it in this pose, or puts it back when they want nothing any more. Far from
+// the picture `skipsLooks` saves the time for what only the eye would miss.
+void Animator::Run::Apply(size_t index, bool skipsLooks) {
     Moved& part = moved[index];
-    const std::optional<float> wanted = part.object ? part.wanted : std::nullopt;
+    const std::optional<float> wanted = part.wanted;
     part.wanted.reset(); // the next pose begins from nothing
-    if (wanted) {
-        part.isChanged = true;
-        const bool isLeftOut = sparesLooks && IsOnlySeen(controller->properties[index]);
-        if (!isLeftOut) Write(index, *wanted);
+    if (wanted && part.object) {
+        part.isChanged = true; // so that it is put back once no layer moves it
+        const bool isSkipped = skipsLooks && IsOnlySeen(controller->properties[index]);
+        if (!isSkipped) Write(index, *wanted);
     } else if (part.isChanged) {
         Restore(index);
     }

@@ -136,7 +136,7 @@ private:
     static void WriteInObject(PropertyKind kind, SceneObject& object, float value);
     void WriteInComponent(const Property& property, Moved& part, float value) const;
     void Restore(size_t index);
-    void Apply(size_t index, bool sparesLooks);
+    void Apply(size_t index, bool skipsLooks);
     void BlendLayer(const LayerRun& layer);
     void AddToLayer(const Playing& playing, float share);
     void LayOverLowerLayers(size_t index);

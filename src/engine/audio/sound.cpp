@@ -122,7 +122,7 @@ bool HasDeviceGone() {
 }
 
 // Lets the game play on without its sound device when that goes, and looks for another one from time to time.
-void KeepDevice() {
+void ReplaceDeviceIfGone() {
     if (HasDeviceGone()) {
         LogWarning("The sound device has gone.");
         Sound::DropDevice();
@@ -217,13 +217,13 @@ void Sound::DropDevice() {
 
 // Comes at the end of each frame, when the game has said all that it wants to hear.
 void Sound::Update() {
-    KeepDevice();
-    float seconds = Time::UnscaledDelta();
+    ReplaceDeviceIfGone();
+    const float seconds = Time::UnscaledDelta();
     for (const auto& voice : Voice::playing) {
         voice->Advance(seconds);
         voice->Refill();
     }
-    if (IsUnheard()) Mix(seconds);
-    for (const auto& voice : Voice::playing) voice->ReadPosition(seconds);
+    if (IsUnheard()) Mix(seconds);                                         // a real device does that by itself
+    for (const auto& voice : Voice::playing) voice->ReadPosition(seconds); // to which the mixing has brought it
     std::erase_if(Voice::playing, [](const auto& voice) { return voice->HasEnded(); });
 }

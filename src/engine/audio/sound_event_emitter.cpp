@@ -37,12 +37,18 @@ void SoundEventEmitter::KeepPlaying() {
     if (!IsPlaying() && !Time::IsPaused()) Play();
 }
 
-// Ends the sound. During a pause `Update` asks for this again and again, and only the first time counts: a sound that
+// Ends the sound. In a pause `Update` calls this whenever the sound plays, but only the first call counts: what
 // somebody starts after that goes on, unless `reallyStop` is set.
 void SoundEventEmitter::Stop(bool reallyStop) {
-    const bool wasStoppedInThisPause = hasCalledStop && Time::IsPaused();
-    if (wasStoppedInThisPause && !reallyStop) return;
-    hasCalledStop = true;
+    if (reallyStop || !WasStoppedInThisPause()) EndSound();
+}
+
+bool SoundEventEmitter::WasStoppedInThisPause() const {
+    return Time::IsPaused() && hasCalledStop;
+}
+
+void SoundEventEmitter::EndSound() {
+    hasCalledStop = true; // until Update finds that time runs
     if (instance) instance->Stop(AllowFadeout);
     instance = nullptr;
 }
@@ -125,5 +131,5 @@ void SoundEventEmitter::React(SoundEmitterGameEvent event) {
     if (event == PlayEvent) Play();
     const bool isObjectGone = event == ObjectDisable || event == ObjectDestroy;
     const bool endsSound = event == StopEvent || (isObjectGone && StopEvent == ObjectDisableOrDestroy);
-    if (endsSound) Stop(/*reallyStop=*/true);
+    if (endsSound) EndSound();
 }

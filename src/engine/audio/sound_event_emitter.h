@@ -61,6 +61,8 @@ public:
 private:
     void React(SoundEmitterGameEvent event);
     void PrepareInstance();
+    bool WasStoppedInThisPause() const;
+    void EndSound();
     bool IsHeardWhileObjectIsOn() const;
     bool HasWantedTag(const Ref<Collider>& other) const;
 

@@ -275,20 +275,25 @@ ALint Voice::SourceState() const {
 }
 
 // Carries out what the game has asked for since the last frame: to start, to go on from elsewhere, to pause or to stop.
-// A voice is mute for a frame before it ends or rests, so that nothing clicks.
+// A voice that ends or pauses first plays a mute frame, so that nothing clicks. `wasMute_` says that this is done.
 void Voice::Advance(float seconds) {
-    if (IsToEnd() && wasMute_) return End();
-    const bool isForgottenLoop = event_.loop && IsForgotten(); // nobody is left who could stop it
-    if (isForgottenLoop && !IsStopping()) Stop(/*fade=*/true);
+    if (wasMute_ && IsToEnd()) return End();
+    const bool isForgottenLoop = event_.loop && IsForgotten();
+    if (isForgottenLoop) Stop(/*fade=*/true); // nobody else can any more
 
-    const bool mustBeginAnew = hasJumped_ || wasMute_;
-    if (mustBeginAnew) GiveBackSource(); // a new source goes on from the voice's position
-    hasJumped_ = false;
-    const bool isResting = paused && !source_;
-    if (isResting)
+    GiveBackMisplacedSource();
+    const bool isSilentInPause = paused && !source_;
+    if (isSilentInPause)
         wasMute_ = true;
     else
-        PlayForFrame(seconds);
+        PlayForFrame(seconds); // with a new source if it has none
+}
+
+// Gives back a source that isn't where the voice is to go on. The next one begins there.
+void Voice::GiveBackMisplacedSource() {
+    const bool hasRunOn = wasMute_; // while the voice's own position stood still
+    if (hasJumped_ || hasRunOn) GiveBackSource();
+    hasJumped_ = false;
 }
 
 // Lets the voice be heard for another frame, and begins with it if it isn't heard yet.

@@ -64,6 +64,7 @@ private:
     bool OpenStream();
     void FillSourceFromStream();
     bool OpenSamples();
+    void GiveBackMisplacedSource();
     void PlayForFrame(float seconds);
     float OwnLoudness() const;
     float PitchNow() const;

@@ -24,29 +24,34 @@ template <class Call> void TellObject(SceneObject& object, const char* event, co
     }
 }
 
-// Tells the object with the collider, then the one with its body.
-template <class Call> void Tell(Collider& collider, const Ref<Collider>& other, const char* event, const Call& call) {
-    // Both are asked for now, because whoever is told may destroy the colliders.
+// Returns the body of a collider if that is on another object, which then also has to hear what the collider meets.
+Ref<Body> BodyElsewhere(const Collider& collider, const Collider& met) {
     const Ref<Body> body = collider.GetBody();
-    const SceneObject* otherObject = &other->Object();
+    const bool isOnSameObject = body && &body->Object() == &collider.Object();
+    const bool wasMetItself = body && &body->Object() == &met.Object(); // the collider was hung on what it has met
+    return isOnSameObject || wasMetItself ? nullptr : body;
+}
+
+// Tells the object with the collider, and the one with its body, that it has met or left `other`.
+template <class Call>
+void TellObjectAndBody(Collider& collider, const Ref<Collider>& other, const char* event, const Call& call) {
+    const Ref<Body> body = BodyElsewhere(collider, *other); // first, because whoever is told may destroy the colliders
     TellObject(collider.Object(), event, call);
-    if (!body) return;
-    const bool wasTold = &body->Object() == &collider.Object();
-    const bool isItself = &body->Object() == otherObject; // the collider has just been hung on what it touched
-    if (!wasTold && !isItself) TellObject(body->Object(), event, call);
+    if (body) TellObject(body->Object(), event, call);
 }
 
 void TellEntered(Collider& collider, const Ref<Collider>& other) {
-    Tell(collider, other, "TriggerEntered", [&](Component& component) { component.TriggerEntered(other); });
+    TellObjectAndBody(collider, other, "TriggerEntered",
+                      [&](Component& component) { component.TriggerEntered(other); });
 }
 
 void TellLeft(Collider& collider, const Ref<Collider>& other) {
-    Tell(collider, other, "TriggerLeft", [&](Component& component) { component.TriggerLeft(other); });
+    TellObjectAndBody(collider, other, "TriggerLeft", [&](Component& component) { component.TriggerLeft(other); });
 }
 
 void TellCollided(const Ref<Collider>& own, const Ref<Collider>& other, std::span<const Collision::Contact> contacts) {
     const Collision collision{own, other, contacts};
-    Tell(*own, other, "Collided", [&](Component& component) { component.Collided(collision); });
+    TellObjectAndBody(*own, other, "Collided", [&](Component& component) { component.Collided(collision); });
 }
 
 bool IsFlyingCircle(const Collider& collider) {

@@ -217,27 +217,27 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture, strip by strip. The corners are named as it was painted: in a mirrored
-// picture the lower left one lies on the right.
+// Draws what can be seen of an upright picture, strip by strip. Of a mirrored one `lowerLeft` lies on the right.
 void Painter::SeenQuad(Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv) {
-    const bool isMirrored = upperRight.x < lowerLeft.x, isUpsideDown = upperRight.y < lowerLeft.y;
-    const auto swapIfTurned = [&](Vec2& a, Vec2& b) { // turns corners as painted into those on the screen, and back
-        if (isMirrored) std::swap(a.x, b.x);
-        if (isUpsideDown) std::swap(a.y, b.y);
-    };
-    const auto inPicture = [&](Vec2 at) { // from 0 to 1
-        return Vec2{(at.x - lowerLeft.x) / (upperRight.x - lowerLeft.x),
-                    (at.y - lowerLeft.y) / (upperRight.y - lowerLeft.y)};
-    };
+    const auto [left, right] = std::minmax({lowerLeft.x, upperRight.x});
+    const auto [bottom, top] = std::minmax({lowerLeft.y, upperRight.y});
     const float depth = lowerLeft.z;
-    Vec2 min(lowerLeft), max(upperRight);
-    swapIfTurned(min, max);
-    for (const HiddenParts::Area& strip : hidden_.Seen(place_, {min, max}, depth)) {
-        Vec2 from = strip.min, to = strip.max;
-        swapIfTurned(from, to);
-        Quad({Vec3(from, depth), Vec3(from.x, to.y, depth), Vec3(to, depth), Vec3(to.x, from.y, depth)}, color,
-             PartOfTexture(uv, inPicture(from), inPicture(to)));
-    }
+    for (const HiddenParts::Area& strip : hidden_.Seen(place_, {{left, bottom}, {right, top}}, depth))
+        DrawStrip(strip, lowerLeft, upperRight, color, uv);
+}
+
+// Draws a strip of a picture. The corners are the whole picture's as it was painted, before it was mirrored.
+void Painter::DrawStrip(const HiddenParts::Area& strip, Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv) {
+    float left = strip.min.x, right = strip.max.x, bottom = strip.min.y, top = strip.max.y;
+    const bool isMirrored = upperRight.x < lowerLeft.x, isUpsideDown = upperRight.y < lowerLeft.y;
+    if (isMirrored) std::swap(left, right); // what was painted on the left lies on the right now
+    if (isUpsideDown) std::swap(bottom, top);
+
+    const float depth = lowerLeft.z, width = upperRight.x - lowerLeft.x, height = upperRight.y - lowerLeft.y;
+    const Vec2 from{(left - lowerLeft.x) / width, (bottom - lowerLeft.y) / height};
+    const Vec2 to{(right - lowerLeft.x) / width, (top - lowerLeft.y) / height};
+    Quad({Vec3(left, bottom, depth), Vec3(left, top, depth), Vec3(right, top, depth), Vec3(right, bottom, depth)},
+         color, PartOfTexture(uv, from, to));
 }
 
 // Draws a piece of a sprite with the texture in use. Of an upright one only what can be seen is painted.

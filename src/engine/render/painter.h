@@ -93,6 +93,7 @@ private:
     void SetLook(const Material* material);
     struct Outline;
     void SeenQuad(Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv);
+    void DrawStrip(const HiddenParts::Area& strip, Vec3 lowerLeft, Vec3 upperRight, Color color, const Rect& uv);
     void DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Color color, const Rect& uv);
     void DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color);
 

@@ -523,9 +523,14 @@ static bool IsFullSize(const Painter& painter, const Sprite& tile, const Texture
 void TerrainRenderer::TellWhatItHides(Painter& painter) {
     const Sprite* rock = Look().fill.Get();
     const Texture* texture = rock ? rock->GetTexture() : nullptr;
-    if (!texture || !Painter::IsSolid(*rock, color, material.Get())) return;
+    if (!texture) return; // there is no rock, or its texture is still being read
     const float depth = Position().z;
-    if (!Prepare() || !IsFullSize(painter, *rock, *texture, depth)) return;
+    const bool shinesThrough =
+        !Painter::IsSolid(*rock, color, material.Get()) || !IsFullSize(painter, *rock, *texture, depth);
+    if (shinesThrough) return;
+
+    const bool hasPath = Prepare(); // brings `picture_` up to date, which knows where the ground is solid
+    if (!hasPath) return;
     const SolidGround& ground = picture_->ground;
     painter.HideBehind(ground.Extent(), depth, [&](const Rect& area) { return ground.IsAllSolid(area); });
 }

@@ -114,11 +114,10 @@ void CustomizeHeroUI::Remember(const Look& look) {
     idHeadButtonSelected = look.playerMadeHead;
 }
 
-// Called when the player's save file has been read.
-void CustomizeHeroUI::ProfileLoaded() {
+// The looks with which a profile begins are no news for its player.
+void CustomizeHeroUI::NoteLooksOfNewProfile() {
     const bool isNewProfile = GameData::FindInstance()->knownLooks < 0;
-    if (isNewProfile) CheckForNewLooks(); // notes what it begins with, which is nothing new
-    DressForGameMode();
+    if (isNewProfile) CheckForNewLooks(); // which notes them
 }
 
 // Returns whether a preset was earned since the last call. The profile notes how many there are now.

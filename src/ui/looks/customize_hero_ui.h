@@ -57,7 +57,7 @@ public:
     Ref<PlatformerCharacter2D> EditedHero() const;
 
     // Presets and heads.
-    void ProfileLoaded();
+    void NoteLooksOfNewProfile();
     bool CheckForNewLooks(); // true when a preset was earned since the last check
     void CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female); // a locked one is only tried on
     void ChangeOnlyHead(int headNumber);
