@@ -212,9 +212,10 @@ float Shooting::SecondsForTwoVolleys() const {
     return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
 }
 
-// The host chooses for both devices with which gun a sequence begins, or which few fire together.
+// Called as the attack begins, on the host alone: it chooses for both devices. In some attacks the guns fire in turn,
+// and in others a few fire together.
 void Shooting::ChooseFirearms() {
-    ifirearm = FirstOfSequence();
+    ifirearm = FirstOfSequence(); // the gun whose turn it is
     const bool doFewFireTogether = shootingType == ShootingType::NthFirearmSequence;
     if (doFewFireTogether) DrawGunsOfAttack();
     TellClientTheFirearms();

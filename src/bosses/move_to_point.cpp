@@ -324,13 +324,16 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The point that was chosen last becomes the target, to which the boss will fly from where it is.
+// The point that was chosen last becomes the target, to which the boss will fly from where it is. Over a mesh it may
+// have to turn there first.
 void MoveToPoint::TakeNextTarget() {
-    const bool staysInRock = FliesOverMesh() && IsPointInRock(*toMovePoint) && IsPointInRock(*lastChosenPoint);
+    const Ref<SceneObject> formerTarget = toMovePoint;
     toMovePoint = lastChosenPoint;
-    if (staysInRock) LeadOutOfRock(*toMovePoint->GetComponent<PathBossPoint>());
     startPoint = Position();
-    const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
+    if (!FliesOverMesh()) return;
+    const bool staysInRock = IsPointInRock(*formerTarget) && IsPointInRock(*toMovePoint);
+    if (staysInRock) LeadOutOfRock(*toMovePoint->GetComponent<PathBossPoint>()); // by the flight after this one
+    const bool mustTurnFirst = stopWhileRotating && !FacesTarget();
     if (mustTurnFirst) StandToTurn();
 }
 

@@ -384,13 +384,14 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// After each of the first two phases the author steps back and taunts the heroes, while waves of his creatures come.
+// After each of the first two phases the author steps back and taunts the heroes. Update sends waves of his creatures
+// as soon as he is gone.
 void Author::StateSpawning::OnEnter(State* previousState) {
-    ++enableTimesCounter; // how often he has done so
     machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = false; // nobody can hit him anyway until his figure is back
+    machine.damageableObject->isInvulnerable = false; // while his figure is away nobody can hit him anyway
     ChooseNextPhase(previousState);
-    started = false; // Update sends the waves when he is gone
+    started = false;      // the waves haven't
+    ++enableTimesCounter; // so IsAfterFirstPhase knows whether this is the first time; taunts and waves depend on it
     BeginTaunts();
 }
 

@@ -138,10 +138,10 @@ void Author::Speech::GoOnAtPress() {
 // He begins to talk: at the start of the fight, and again after he has shown his tablet.
 void Author::StateStory::OnEnter(State* previousState) {
     const bool isStartOfFight = !previousState;
-    isAfterTablet = dynamic_cast<StateCutscene*>(previousState);
+    isAfterTablet = dynamic_cast<StateCutscene*>(previousState); // then EndTalk doesn't show it once more
     displayedStoryFragmentIndex = 0;
-    machine.mrScrivoBgrAnimator->SetBool("Visible", true);
-    machine.ShowFigure(false);
+    machine.mrScrivoBgrAnimator->SetBool("Visible", true); // the figure that talks
+    machine.ShowFigure(false);                             // the one that fights
     const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
     GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
     if (isStartOfFight) machine.HideBar();
