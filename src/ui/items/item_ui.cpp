@@ -144,10 +144,6 @@ ItemUI::Item RivalOfMeleeWeapon(const ItemUI::Item& shown, const ItemUI::Item& o
     if (!own) return shown; // compared with itself, it shows no difference
     return offered ? offered : own;
 }
-
-int DamageOfMeleeWeapon(const ItemUI::Item& weapon) {
-    return weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
-}
 }
 
 // Lists all facts about an item.
@@ -414,9 +410,9 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
 // Describes a melee weapon by its damage, whose colour says whether that is more or less than its rival's.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
     const Item rival = RivalOfMeleeWeapon(item, /*offered=*/newMeleeWeaponToCompare, *player->inventory);
-    const int damage = DamageOfMeleeWeapon(item);
-    AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
-                ComparisonColor(damage, DamageOfMeleeWeapon(rival)));
+    const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
+    const int damageOfRival = rival->GetComponent<MeleeWeapon>()->meleeAttackDamage;
+    AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt, ComparisonColor(damage, damageOfRival));
 }
 
 // Adds what the item does for its hero.

@@ -384,14 +384,13 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// After each of the first two phases the author steps back and taunts the heroes. Update sends waves of his creatures
-// as soon as he is gone.
+// After each of the first two phases the author steps back and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = false; // while his figure is away nobody can hit him anyway
+    machine.damageableObject->isInvulnerable = false; // he can be hit again as soon as his figure is back
     ChooseNextPhase(previousState);
-    started = false;      // the waves haven't
-    ++enableTimesCounter; // so IsAfterFirstPhase knows whether this is the first time; taunts and waves depend on it
+    started = false;      // the waves: Update sends them once he is gone
+    ++enableTimesCounter; // the second time, taunts and waves are others
     BeginTaunts();
 }
 
