@@ -331,7 +331,10 @@ void Consumable::ShowSmashPrompt(bool isShown) {
 
 // The pack of grenades breaks into pieces and leaves some ink, like something that has been destroyed.
 void Consumable::Smash() {
-    if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) LeaveInk(*ink);
+    if (const Ref<SpawnCollectiblesOnDestroy> drops = GetComponent<SpawnCollectiblesOnDestroy>()) {
+        DropInkOfGrenades(*drops);
+        ComboSystem::RefreshCombos(); // as any hit does
+    }
     if (contour) contour->SetActive(false);
     if (const Ref<CreateGibsOnDestroy> pieces = GetComponent<CreateGibsOnDestroy>()) pieces->OnDestroyCustom();
     Effects::Show(collectParticle, Position());
@@ -339,12 +342,11 @@ void Consumable::Smash() {
     HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
 }
 
-// The ink is for the hero who has smashed the grenades. Breaking them keeps combos alive.
-void Consumable::LeaveInk(SpawnCollectiblesOnDestroy& ink) const {
-    ink.externalInkAmmount = consumable::kSmashedInk;
-    ink.killerPlatformerCharacter2D = character;
-    ink.OnDestroyCustom();
-    ComboSystem::RefreshCombos();
+// Called when a hero smashes this pack of grenades. Some ink for him comes out of it, as out of a killed enemy.
+void Consumable::DropInkOfGrenades(SpawnCollectiblesOnDestroy& drops) const {
+    drops.externalInkAmmount = consumable::kSmashedInk;
+    drops.killerPlatformerCharacter2D = character;
+    drops.OnDestroyCustom(); // drops it
 }
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.

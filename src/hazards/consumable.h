@@ -80,7 +80,7 @@ private:
     void OfferToSmash();
     void ShowSmashPrompt(bool isShown);
     void Smash();
-    void LeaveInk(SpawnCollectiblesOnDestroy& ink) const;
+    void DropInkOfGrenades(SpawnCollectiblesOnDestroy& drops) const;
     void RepairArmor();
     void Heal();
     void RunPotion();

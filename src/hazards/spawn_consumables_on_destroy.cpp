@@ -20,7 +20,6 @@
 
 namespace {
 constexpr int kMostActivePotions = 3;
-constexpr bool kBeginsAnew = true;          // a count takes this value instead of adding it
 constexpr float kFewerKillsByLevel = 0.15f; // of the grenade skill
 constexpr Vec3 kAboveTheDead{0, 2};
 constexpr float kTossedAside = 5; // units a second at most
@@ -34,8 +33,14 @@ float SideOf(Vec2 place) {
     return std::remainder(place.x, 1.f) * 2 * kTossedAside;
 }
 
-int SlotOf(const Ref<SceneObject>& original) {
-    return original->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+void DropConsumable(const Ref<SceneObject>& original, Vec2 place) {
+    const int poolSlot = original->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+    SpawnConsumablesOnDestroy::InstantiateConsumable(poolSlot, place);
+}
+
+// Sets the statistic of the run that counts the kills down until the next drop.
+void SetKillsUntilNext(StatsNames countdown, int kills) {
+    HeroStats::IncrementStat(countdown, kills, /*overrideStatValue=*/true);
 }
 
 // Returns the template that this slot of the object pool is for, or null.
@@ -115,14 +120,12 @@ bool SpawnConsumablesOnDestroy::AreGrenadesDue(const PlatformerCharacter2D& kill
     return canGetAny && isTheirTurn && !forceDropPotion;
 }
 
-// Drops a pack, and draws after how many kills the next one may drop: fewer with the skill or an item for it. A
-// statistic of the run counts them down.
+// Drops a pack, and draws after how many kills the next one may drop: fewer with the skill or an item for it.
 void SpawnConsumablesOnDestroy::DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const {
-    InstantiateConsumable(SlotOf(grenadesConsumable), place);
+    DropConsumable(grenadesConsumable, place);
     const float byItems = 0.01f * ItemValue(killer, Modifier::GrenadeDropChance);
     const float bySkill = kFewerKillsByLevel * float(SkillLevel(Skill::GranadesDropFromEnemies));
-    const int killsUntilNext = RollKills(1 - byItems - bySkill);
-    HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, killsUntilNext, kBeginsAnew);
+    SetKillsUntilNext(StatsNames::GrenadesDropAfter, RollKills(1 - byItems - bySkill));
 }
 
 // A potion drops after so many kills, but not while there are too many already.
@@ -137,9 +140,9 @@ void SpawnConsumablesOnDestroy::DropPotion(const PlatformerCharacter2D& killer, 
     const std::vector<Ref<SceneObject>> droppable =
         forceDropPotion ? consumablesPrefabs : GetDropablePotions(PotionLevelOf(killer));
     if (droppable.empty()) return; // the next kill tries it again
-    InstantiateConsumable(SlotOf(RandomOf(droppable)), place);
-    const int killsUntilNext = RollKills(1 - 0.01f * ItemValue(killer, Modifier::PotionDropChance));
-    HeroStats::IncrementStat(StatsNames::PotionDropAfter, killsUntilNext, kBeginsAnew);
+    DropConsumable(RandomOf(droppable), place);
+    const float byItems = 0.01f * ItemValue(killer, Modifier::PotionDropChance);
+    SetKillsUntilNext(StatsNames::PotionDropAfter, RollKills(1 - byItems));
 }
 
 int SpawnConsumablesOnDestroy::RollKills(float factor) const {

@@ -449,12 +449,12 @@ void InteractableItem::RestoreUIControl() const {
 
 void InteractableItem::Vanish() {
     PlayWayOut();
-    StartRoutine(DestroyPackage(Object(), destroyDelay));
+    StartRoutine(DestroyPackage(destroyDelay));
 }
 
 void InteractableItem::VanishLeavingRoomEmpty() {
     PlayWayOut();
-    StartRoutine(DestroyPackage(Object(), destroyDelay, /*leavesRoomEmpty=*/true));
+    StartRoutine(DestroyPackage(destroyDelay, /*leavesRoomEmpty=*/true));
 }
 
 void InteractableItem::PlayWayOut() const {
@@ -470,15 +470,15 @@ void InteractableItem::StopOffering() {
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
 }
 
-// Called when the item is used up. Nobody can use it from now on, but it has `delay` seconds to play its way out. Then
-// its `object` goes. The reward of a secret room also takes the heroes back out of that.
-Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty) {
+// Called when this item, of whatever kind, is used up. Nobody can use it from now on, but it has `delay` seconds to
+// play its way out. The reward of a secret room also takes the heroes back out of that.
+Routine InteractableItem::DestroyPackage(float delay, bool leavesRoomEmpty) {
     isGoingToBeDestroyed = true;
     StopOffering();
     NoteUsedUp(leavesRoomEmpty);
 
     co_await Seconds(delay);
-    Destroy(object); // at the end of this frame, so the item can still do what follows
+    Destroy(Object()); // at the end of this frame, so the item can still do what follows
     const bool endsSecretRoom = secretReward;
     if (endsSecretRoom) player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false);
 }

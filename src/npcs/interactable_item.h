@@ -91,7 +91,7 @@ public:
     static void AssignUIControl(const Hero& hero);
     void RestoreUIControl() const;
     // Without `leavesRoomEmpty` a room in which there is another box still counts as one with a box.
-    Routine DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty = false);
+    Routine DestroyPackage(float delay, bool leavesRoomEmpty = false);
     void OpenRoom() { OpenBlockades(); }
 
     // Traps, in packages/traps.cpp.

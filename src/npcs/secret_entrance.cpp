@@ -112,6 +112,7 @@ void SecretEntrance::Update() {
     ShowBubble();
     if (!IsOpen()) return;
     KeepOpen();
+    if (bubbleAsksForCombo_) RefreshLocalizedText(); // once: from then on it says how to enter
     EnterWhenAsked();
 }
 
@@ -134,7 +135,6 @@ void SecretEntrance::ShowBubble() const {
 void SecretEntrance::KeepOpen() {
     couldPlayerEnter = true;
     CurrentRoom()->secretOpened = true;
-    if (bubbleAsksForCombo_) RefreshLocalizedText(); // which now says how to enter
 }
 
 // Takes the heroes into the secret room when one of them presses the button for it. The host decides that, and its
@@ -215,7 +215,7 @@ void SecretEntrance::RefreshLocalizedText() {
     InteractableItem::RefreshLocalizedText(); // first, because it also finds a `player`, by whom IsOpen may decide
     if (!canvasPopUp) return;
     canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(IsOpen());
-    bubbleAsksForCombo_ = !IsOpen(); // if so, KeepOpen has it written anew
+    bubbleAsksForCombo_ = !IsOpen(); // if so, Update has it written anew once it is open
 }
 
 // The bubble asks for the combo until the entrance is open, and then says how to enter.

@@ -27,7 +27,7 @@ std::vector<Running> FindRunning(const PlatformerCharacter2D& hero, const Record
 }
 
 // A hero has the challenge no longer. If nobody else has it, it can't be won any more.
-void LockUnlessTaken(Record& record) {
+void LockIfNobodyHasIt(Record& record) {
     const bool isTaken = bool(ChallengeLife::OwnerOf(record));
     if (isTaken) return;
     record.isUnlocked = false;
@@ -41,7 +41,7 @@ void SetCount(const Record& record, int count) {
 
 void End(ChallengeComponent& running) {
     running.Remove();
-    LockUnlessTaken(*running.chosenChallenge);
+    LockIfNobodyHasIt(*running.chosenChallenge);
 }
 
 enum class Outcome { Won, Lost };
@@ -250,15 +250,14 @@ void ChallengeLife::LoseByDeath(const Hero& hero) {
     }
 }
 
-// A hero has left the game. He loses nothing by that, but can't go on with his challenges. He must take part no longer
-// when this is called: challenges of those who do stay open.
+// Called when a hero has left the game, and so no longer counts as somebody who has a challenge. His challenges end
+// without being lost. Only those of lent weapons he keeps: they rest until he is back with the weapon.
 void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         Record& record = *running->chosenChallenge;
-        if (Profile().IsOfLentWeapon(record))
-            LockUnlessTaken(record); // he keeps it, but it rests until he is back with the weapon
-        else
-            End(*running);
+        const bool keepsIt = Profile().IsOfLentWeapon(record);
+        if (!keepsIt) running->Remove();
+        LockIfNobodyHasIt(record); // his friend may have it, too
     }
 }
 

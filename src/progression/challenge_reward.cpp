@@ -187,7 +187,7 @@ void ChallengeReward::Disabled() {
 
 void ChallengeReward::CloseSecretPackage() const {
     if (secretPackage && !secretPackage->isGoingToBeDestroyed)
-        secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter));
+        secretPackage->StartRoutine(secretPackage->DestroyPackage(kSecretBoxGoesAfter));
 }
 
 int ChallengeReward::GetActiveRewardIdx() const {

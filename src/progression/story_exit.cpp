@@ -131,6 +131,6 @@ void StoryExit::Crumble() {
         rocksAnimator->CrossFade("ActionIdle", 0);
         rocksAnimator->SetBool("Visible", false);
     }
-    StartRoutine(DestroyPackage(Object(), destroyDelay));
+    StartRoutine(DestroyPackage(destroyDelay));
 }
 COMPONENT(StoryExit)

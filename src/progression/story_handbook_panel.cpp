@@ -9,20 +9,21 @@
 
 namespace {
 constexpr int kPagesBeforeStory = 1; // about the lessons; behind it each step of the story has a page
-constexpr int kPageWithoutTablet = 13, kLastStoryPage = 14;
+constexpr int kLastLetterPage = 12, kPageWithoutTablet = 13, kLastStoryPage = 14;
 constexpr int kPagesWithoutFrame[] = {10, 11, 12, 14};
 constexpr float kArrowButtonScale = 1.3f;
 
 constexpr std::pair<int, DamageSource> kLetterPages[] = {
     {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
 
-// Returns the last page that can be read, which is that of the story's newest step.
-int LastPageSeen() {
+// Returns the last page that the player can read. The story's steps bring one page each, until he has all letters. The
+// rest comes with his second fight against the author.
+int LastReadablePage() {
+    using enum GameData::StoryVariant;
     const GameData::StoryVariant newestStep = GameData::FindInstance()->lastStoryVariantIdx;
-    const int pageOfStep = int(newestStep) + kPagesBeforeStory;
-    const bool opensNoPage = newestStep == GameData::StoryVariant::EpilogueAllLetterCollected; // each letter has one
-    if (opensNoPage) return pageOfStep - 1;
-    return std::min(pageOfStep, kLastStoryPage); // the last two steps share a page
+    if (newestStep >= EpilogueBossSecondTime) return kLastStoryPage;
+    if (newestStep == EpilogueAllLetterCollected) return kLastLetterPage;
+    return int(newestStep) + kPagesBeforeStory;
 }
 
 // Some pages are letters, and the player gets each by beating the boss who wrote it.
@@ -59,7 +60,7 @@ void StoryHandbookPanel::Enabled() {
     const bool isFirstTime = currentlyDisplayedStory < 0;
     const int pageOfNewestStep = int(GameData::FindInstance()->lastStoryVariantIdx) + kPagesBeforeStory;
     if (isFirstTime) currentlyDisplayedStory = pageOfNewestStep - 1;
-    currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
+    currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastReadablePage());
     while (IsMissingLetter(currentlyDisplayedStory)) --currentlyDisplayedStory; // the first pages are no letters
     Display();
 }
@@ -76,7 +77,7 @@ void StoryHandbookPanel::Update() {
 void StoryHandbookPanel::Turn(int step) {
     int page = currentlyDisplayedStory + step;
     while (IsMissingLetter(page)) page += step;
-    if (page >= 0 && page <= LastPageSeen()) currentlyDisplayedStory = page;
+    if (page >= 0 && page <= LastReadablePage()) currentlyDisplayedStory = page;
     Display();
 }
 
@@ -89,8 +90,8 @@ void StoryHandbookPanel::Display() {
     tablet->EnableStoryFragment(storyStep);
     frame->SetActive(std::ranges::count(kPagesWithoutFrame, page) == 0);
     arrowL->SetActive(page > 0);
-    arrowR->SetActive(page < LastPageSeen());
-    fragmentNumberText->text = Join(NumberOf(page), "/", NumberOf(LastPageSeen()));
+    arrowR->SetActive(page < LastReadablePage());
+    fragmentNumberText->text = Join(NumberOf(page), "/", NumberOf(LastReadablePage()));
 }
 
 // Shows both arrows as it suits the player's device.

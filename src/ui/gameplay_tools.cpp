@@ -33,6 +33,13 @@ constexpr int kBelowScreens = 5;  // orders of canvases
 constexpr int kAboveShade = 21;   // of a window; below the panels that compare items
 constexpr Vec3 kBeside{-0.9f, 1}; // the cloud, from the mouth
 
+// The heroes may die while the screen fades. Then the action is left out.
+std::function<void()> UnlessRunIsLost(std::function<void()> action) {
+    return [action = std::move(action)] {
+        if (!SessionData::FindInstance()->IsNobodyLeft()) action();
+    };
+}
+
 // Returns the card that introduced the boss. It has the terms of the harder fight.
 Ref<BossUI> CardOf(const SceneObject& bossBody) {
     const Ref<BossStateMachine> boss = bossBody.GetComponentInParent<BossStateMachine>(kInactiveToo);
@@ -155,10 +162,7 @@ Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     if (hasOtherFadeChangedRoom) co_return;
 
     constexpr Color kWhite{1, 1, 1, 1};
-    const auto changeUnlessRunIsLost = [changeRooms = std::move(changeRooms)] {
-        if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
-    };
-    World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessRunIsLost, kWhite));
+    World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(UnlessRunIsLost(std::move(changeRooms)), kWhite));
 }
 
 // Calls `action` behind a black screen, after any fade that is running now.

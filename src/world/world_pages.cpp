@@ -458,6 +458,12 @@ void PrepareForPage(int nextPage) {
     TakeStatisticsToPage(nextPage);
 }
 
+// Has the pool ready for the grenades and potions that enemies drop.
+void PoolConsumables() {
+    if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
+        drops->CreateObjectPools();
+}
+
 // The statistics have a counter for each page that can begin.
 void CountPageStart(int book, int page) {
     const int counter = int(StatsNames::TimesStartedW1S1) + kPagesInABook * book + page;
@@ -636,10 +642,9 @@ void World::BeginPage() {
 
 // Takes up the page and the heroes of the stored run. A client gets its host's page in this way, too.
 void World::BeginStoredPage() {
-    GetSavedWorld();                                             // reads the page
-    WorldGenerator::initialLevel = initialLvl->description.name; // the room that is loaded first
+    GetSavedWorld(); // puts the stored page in the place of the former one
     TakeUpStoredHeroes(*GameData::FindInstance());
-    FinishGoingToNextWorld();
+    FinishGoingToNextWorld(); // begins to load its rooms
 }
 
 // Generates the page. A friend who plays along gets it from here.
@@ -673,15 +678,14 @@ void World::CreateNewWorld() {
     if (worldMap) worldMap->Generate(*this);
 }
 
-// The second half of going to the next page, which has been generated or read by now: begins to load its rooms.
+// Called when the next page has been generated or read. Begins to load its rooms; the first comes after this frame.
 void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
-    if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
-        drops->CreateObjectPools();
+    PoolConsumables();
     ShowPageOnMap();
     CountPageStart(worldIndex, worldSubIndex);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    TorvexMultiplayer::Get()->UpdateLobbyStatus();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // which tells other players how far this run has got
 }
 
 // The cutscene that turns the page shows the new one's map while its rooms are loaded.

@@ -542,12 +542,14 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
-// Puts the page of the stored run in the place of the present one, and draws its map. Its rooms are loaded later.
+// Puts the page of the stored run in the place of the present one, and draws its map. Its rooms are loaded later,
+// beginning with the one that WorldGenerator::initialLevel names.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     FindWorldMap();
     if (worldMap) worldMap->Generate(*this);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    WorldGenerator::initialLevel = initialLvl->description.name;
 }
 
 // Makes the page from its record, as the generator makes a new one. Throws before any change if it can't be played.

@@ -414,11 +414,12 @@ void Level::DisabledOnExitGameObjectFromPool::ReturnToPool(bool isActive) const 
     if (const Ref<Ammo> shot = gameObjectFromPool->GetComponent<Ammo>()) shot->isLockedOnLevel = false;
 }
 
-// Gives the pool back what has waited in that room for the heroes. With `active`, shots fly on from where they were.
+// Gives the pool back the shots and drops that were put to sleep when the heroes left that room. With `active` they
+// wake up there, because the heroes are back; else the room is gone, and the pool may use them elsewhere.
 void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
-    const std::vector<Level::DisabledOnExitGameObjectFromPool> parked = level->gameObjectsFromPoolList;
+    for (const Level::DisabledOnExitGameObjectFromPool& asleep : level->gameObjectsFromPoolList)
+        asleep.ReturnToPool(active);
     level->gameObjectsFromPoolList.clear();
-    for (const Level::DisabledOnExitGameObjectFromPool& each : parked) each.ReturnToPool(active);
 }
 
 // Takes the heroes back to a room of the page, to where they stood when they left it: the second one beside the first.

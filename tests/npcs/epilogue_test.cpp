@@ -117,7 +117,7 @@ TEST_F(EpilogueNpcsTest, TheBellhopIsThereAgainAfterContinuingUntilHisGuestWasUs
     InteractableItemUI::Shown()->ExitUI();
     game.Seconds(0.5f);
     EXPECT_EQ(CurrentRoom()->epiloguePackageCollected, 0);
-    doctor.StartRoutine(doctor.DestroyPackage(doctor.Object(), 0, false));
+    doctor.StartRoutine(doctor.DestroyPackage(0));
     game.Seconds(0.5f);
     EXPECT_NE(CurrentRoom()->epiloguePackageCollected, 0);
 }

@@ -155,8 +155,8 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one. It goes on in that one's rhythm, with its own shots. One that
-// the other had begun isn't fired.
+// Called when this cannon takes the place of `other`. Copies that one's rhythm, and how far it has got in it. A shot
+// that it has just begun isn't copied, so nobody fires that.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

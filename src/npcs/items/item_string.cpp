@@ -218,18 +218,15 @@ std::vector<Item> GunsAndWornItems(const PlatformerCharacter2D& hero, const Inve
 }
 }
 
-// Returns an item as text: its type, whose name is handed in, and then its values with tags around them. Where the hero
-// has nothing of a type, there is only the name.
+// Writes an item as text, for `ParsedItem` to read: the name of its type, which is handed in, and then its values in
+// tags. Where a hero has no item of a type, its name stands alone.
 std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
-    if (!tempItem) return itemJsonString;
+    const std::string& typeName = itemJsonString;
+    if (!tempItem) return typeName;
     const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
-    std::string entry = itemJsonString;
-    entry += Tagged("ID", TemplateIdOf(tempItem));
-    entry += Tagged("Prop", ListOfProperties(info.properties));
-    entry += Tagged("GPrice", info.itemGoldPrice);
-    entry += Tagged("BPrice", info.itemBloodPrice);
-    entry += KindBlockOf(*tempItem, info.itemType);
-    return entry;
+    return typeName + Tagged("ID", TemplateIdOf(tempItem)) + Tagged("Prop", ListOfProperties(info.properties)) +
+           Tagged("GPrice", info.itemGoldPrice) + Tagged("BPrice", info.itemBloodPrice) +
+           KindBlockOf(*tempItem, info.itemType);
 }
 
 std::string ItemInfo::CreateItemJson(ItemType type, const PlatformerCharacter2D& player, Ref<SceneObject>& savedItem) {

@@ -342,18 +342,18 @@ void Package::ShowContent() {
     PeripheralAnimationsHandler::PlayAnimation("ChromaPackage", 0.75f, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 
-// Called on both devices when a hero opens the box. The host decides what is in it.
+// Called on both devices when a hero opens the box. The host decides what he finds, and tells the client.
 void Package::OpenPackage() {
-    InteractableItem::OpenPackage();
-    const bool wasEmpty = isGoingToBeDestroyed; // the hero was paid for that at once
-    if (TorvexMultiplayer::IsClient() || wasEmpty) return;
-    TellClientOfTwoItems();
+    InteractableItem::OpenPackage();            // shows what is in it
+    const bool wasEmpty = isGoingToBeDestroyed; // then he was paid instead, and the box goes already
+    if (wasEmpty || TorvexMultiplayer::IsClient()) return;
+    TellClientIfChoiceOfTwo();
     const bool findsBonus = ItemValue(player, Modifier::OnPackageOpenRandomBonus) > 0;
     if (findsBonus) FindRandomBonus();
 }
 
-// The window of the golden box has rolled them. A single item was sent with the box.
-void Package::TellClientOfTwoItems() const {
+// A boss's box may offer a choice of two items, which its window has rolled. A single item was sent with the box.
+void Package::TellClientIfChoiceOfTwo() const {
     const GoldenPackageUI* windowOfTwo = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
     if (!windowOfTwo) return;
     InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));

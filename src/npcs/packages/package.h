@@ -55,7 +55,7 @@ private:
     Item ChooseTemplate();
     Item TakeNextOfIntroduction();
     void ExcludeFromRolls(const Item& item);
-    void TellClientOfTwoItems() const;
+    void TellClientIfChoiceOfTwo() const;
     void FindRandomBonus() const;
     static bool IsFoundIn(int book, const ItemInfo& item);
 

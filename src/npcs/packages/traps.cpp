@@ -87,5 +87,5 @@ void InteractableItem::EnablePackageMonster() {
     if (!spawner.alreadySpawned) spawner.SpawnPackageMonster();
     CurrentRoom()->isHalfSketchActive = true;
     EnableMonsterTrapMessage::Send(player->playerIndex, *this);
-    StartRoutine(DestroyPackage(Object(), 0));
+    StartRoutine(DestroyPackage(0));
 }

@@ -53,12 +53,13 @@ void BasicGoldenInkNpcUI::Update() {
 void BasicGoldenInkNpcUI::ShowGauge(const Gauge& gauge) const {
     const bool isFull = gauge.Missing() <= 0;
     fullAnimator->Object().SetActive(isFull); // a full hero can press no button, so this notice comes by itself
+    playerValueText->text = gauge.TextAfter(/*gain=*/0);
 
     const Ref<EventSystem> events = EventSystem::Current();
     const bool isKitSelected = events && events->Selected();
-    playerValueText->text = gauge.TextAfter(0);
     newValueText->Object().SetActive(isKitSelected && !isFull);
-    newValueText->text = gauge.TextAfter(basicPackage->actionValues.at(size_t(selectedButton)));
+    const int gainOfKit = basicPackage->actionValues.at(size_t(selectedButton)); // the one that was selected last
+    newValueText->text = gauge.TextAfter(gainOfKit);
 }
 
 // The kits are sorted by size. One is offered when the next smaller one would not be enough.

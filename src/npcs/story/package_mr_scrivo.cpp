@@ -44,7 +44,7 @@ public:
         if (TorvexMultiplayer::IsHost() && !World::FindInstance()->isSketchbook) return;
         InteractableItem::OpenPackage();
         RestoreUIControl(); // either player may go on
-        StartRoutine(DestroyPackage(Object(), 0));
+        StartRoutine(DestroyPackage(0));
         OpenRoom();
         Destroy(Object()); // game time stands still behind his window
     }

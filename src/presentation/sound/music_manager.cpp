@@ -201,18 +201,19 @@ bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* s
     return endsFirst;
 }
 
-// Plays the title's music, except while the demo runs there. After the demo it begins anew.
+// Called in each frame on the title. Its music is silent while the demo runs there, and begins anew after it.
 void MusicManager::PlayMenuMusic() {
-    const bool wasDemoRunning = wasAttractModeActive;
-    wasAttractModeActive = IsDemoRunning();
-    if (wasAttractModeActive) return StopTrack(*general);
+    const bool isDemoRunning = IsDemoRunning();
+    const bool hasDemoJustEnded = wasAttractModeActive && !isDemoRunning;
+    wasAttractModeActive = isDemoRunning; // for the next frame
+    if (isDemoRunning) return StopTrack(*general);
 
     const SoundEvent* track = menuClips.at(0).eventDescription;
-    const bool hasToBegin = wasDemoRunning || general->EventDescription() != track;
+    const bool hasToBegin = hasDemoJustEnded || general->EventDescription() != track;
     if (hasToBegin) PlayFromBeginning(*general, track);
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
-    PlayClip = kCalmTrack; // with which the next run begins
+    BeginNextRunWith(kCalmTrack);
 }
 
 // Ends the room's music and plays the boss's. When he has died, his fight is over for the music, too.

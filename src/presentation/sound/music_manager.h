@@ -60,6 +60,7 @@ public:
 private:
     void PlayMusicOfMoment();
     void PlayMenuMusic();
+    void BeginNextRunWith(int track) { PlayClip = track; }
     void PlayBossMusic();
     void PlayBossTrack();
     ClipInfo* ChooseBossTrack();

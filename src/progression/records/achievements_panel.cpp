@@ -32,18 +32,29 @@ constexpr Color kPopupOrange = CommonTools::Rgb(255, 170, 6);
 constexpr float kFadeOutSpeed = 2; // the clock runs back twice as fast
 constexpr Vec3 kPlaceInCoop{-90, 150, 0};
 
-// Returns whether the player reads something that a notice would cover.
-bool WouldNoticeCoverPage() {
-    UIRoot& screens = *UIRoot::Get();
-    const Ref<Component> panels[] = {screens.BossUI(), screens.MainBossUI(), screens.uiComicUnlocked};
-    if (std::ranges::any_of(panels, [](const auto& panel) { return panel && panel->Object().IsActive(); })) return true;
+bool IsPanelOpen(const Ref<Component>& panel) {
+    return panel && panel->Object().IsActive();
+}
 
+bool IsPageTurning() {
     const Ref<InGameUI> hud = Hud();
-    const bool isPageTurning = hud && (hud->openNextPageCutscene->IsActive() || hud->endWorldCutscene->IsActive());
-    if (isPageTurning) return true;
+    return hud && (hud->openNextPageCutscene->IsActive() || hud->endWorldCutscene->IsActive());
+}
+
+bool IsMapOpen() {
     const Ref<World> world = World::FindInstance();
-    const bool isMapOpen = world && world->worldMap && world->worldMap->canvas->IsEnabled();
-    return isMapOpen || screens.guiEvent->IsActive() || screens.TellsHowItEnds() || InteractableItemUI::Shown();
+    return world && world->worldMap && world->worldMap->canvas->IsEnabled();
+}
+
+// Returns whether the player looks at any screen that a notice would partly cover.
+bool WouldNoticeCoverScreen() {
+    UIRoot& screens = *UIRoot::Get();
+    const bool isBossIntroduced = IsPanelOpen(screens.BossUI()) || IsPanelOpen(screens.MainBossUI());
+    const bool isComicUnlocked = IsPanelOpen(screens.uiComicUnlocked);
+    if (isBossIntroduced || isComicUnlocked || IsPageTurning() || IsMapOpen()) return true;
+    const bool isSecretRoomExplained = screens.guiEvent->IsActive();
+    const bool isRunWon = screens.TellsHowItEnds();
+    return isSecretRoomExplained || isRunWon || InteractableItemUI::Shown();
 }
 }
 
@@ -113,9 +124,9 @@ void AchievementPopup::Add(const std::string& id) {
     Object().SetActive(true);
 }
 
-// The notices wait, hidden, while the player reads a page that they would cover.
+// The notices wait, hidden, while the player looks at a screen that they would cover.
 void AchievementPopup::Update() {
-    const bool isWaiting = WouldNoticeCoverPage();
+    const bool isWaiting = WouldNoticeCoverScreen();
     Notice().SetActive(!isWaiting);
     animator->SetEnabled(!isWaiting);
     if (isWaiting) return;

@@ -59,7 +59,8 @@ void SkillSelection::Enabled() {
 // The run's ink is poured into the bar, and each point that comes of it buys one of three skills. When no point and no
 // skill is left, the page fades away.
 void SkillSelection::Update() {
-    PourInk();
+    GameOverPage().UpdateLevelUpProgress(/*playSounds=*/true); // pours a little, though that page is closed
+    ShowPouredInk();
     if (SkillPointsLeft() > 0 && createdSkillButtons.empty()) GenerateSkillButtons();
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
@@ -78,13 +79,11 @@ void SkillSelection::FadeAway() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-// Pours a little more ink onto the bar. The page at the end of a run has the same bar, and can fill it while it is
-// closed. So it does that for this page, which copies what it would show.
-void SkillSelection::PourInk() {
-    GameOverPanel& closedPage = GameOverPage();
-    closedPage.UpdateLevelUpProgress(/*playSounds=*/true);
-    levelBar->fillAmount = closedPage.heroLevelProgressBar->fillAmount;
-    inkText->text = closedPage.inkValueText->text;
+// Shows how far the ink has been poured. The page at the end of a run does that, so this one copies its bar.
+void SkillSelection::ShowPouredInk() const {
+    const GameOverPanel& pouringPage = GameOverPage();
+    levelBar->fillAmount = pouringPage.heroLevelProgressBar->fillAmount;
+    inkText->text = pouringPage.inkValueText->text;
     skillPointsText->text = Join(SkillPointsLeft());
 }
 

@@ -23,7 +23,7 @@ public:
     void Disabled() override;
 
 private:
-    void PourInk();
+    void ShowPouredInk() const;
     void GenerateSkillButtons();
     void DrawOffers();
     Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;

@@ -92,8 +92,8 @@ void CopyLook(const Image& from, Image& to) {
     to.fillAmount = from.fillAmount;
 }
 
-// Shows one part in place of another, in the middle of the same animation.
-void ShowInstead(const Ref<SceneObject>& newPart, const Ref<SceneObject>& oldPart) {
+// Hides the old part and shows the new one in its place, in the middle of the same animation.
+void SwitchParts(const Ref<SceneObject>& oldPart, const Ref<SceneObject>& newPart) {
     if (!oldPart || !newPart || oldPart == newPart) return;
     newPart->SetActive(true);
     const Ref<Animator> before = oldPart->GetComponent<Animator>();
@@ -120,27 +120,29 @@ template <class T> void MoveReadouts(std::vector<Ref<T>>& readouts, const Object
 void ReplaceIcons(std::vector<Ref<Text>>& counts, const Objects& icons) {
     for (size_t hero = 0; hero < counts.size() && hero < icons.size(); ++hero) {
         const Ref<SceneObject> oldIcon = counts[hero]->Object().Parent();
-        ShowInstead(icons[hero], oldIcon);
+        SwitchParts(oldIcon, icons[hero]);
     }
     MoveReadouts(counts, icons);
 }
 
-// The tutorial hides the whole widget of what it has not taught yet. Then it is the new one that has to be hidden.
-void HideInstead(SceneObject& newWidget, SceneObject& oldWidget) {
+// The tutorial hides the widget of what it has not taught yet. If it has hidden the old one, that goes for the new one
+// from now on.
+void PassHidingOn(SceneObject& oldWidget, SceneObject& newWidget) {
     const bool isHidden = !oldWidget.IsActiveSelf();
     if (!isHidden) return;
     oldWidget.SetActive(true);
     newWidget.SetActive(false);
 }
 
-// Replaces the mark that flashes around a hero's icon in a widget by the one of the same name in another widget.
+// A mark flashes around a hero's icon, and each widget has its own. From now on `mark` is that of the new widget, which
+// goes on with the same flash.
 void MoveMark(Ref<SceneObject>& mark, SceneObject& newWidget) {
     const Ref<SceneObject> oldMark = mark;
     SceneObject& oldWidget = *oldMark->Parent();
     if (&oldWidget == &newWidget) return;
-    HideInstead(newWidget, oldWidget);
+    PassHidingOn(oldWidget, newWidget);
     mark = newWidget.FindChild(oldMark->name);
-    ShowInstead(mark, oldMark);
+    SwitchParts(oldMark, /*newPart=*/mark);
 }
 
 // Moves each hero's mark to the widget in which his new icon is.
@@ -152,7 +154,7 @@ void MoveMarks(Objects& marks, const Objects& icons) {
 // If a badge in the old widget says that the hero has super grenades, that of the new widget says it from now on.
 void MoveSuperBadge(const SceneObject& newWidget, const SceneObject& oldWidget) {
     const Ref<SceneObject> badge = oldWidget.FindChild("SuperGrenade");
-    if (badge->IsActiveSelf()) ShowInstead(newWidget.FindChild("SuperGrenade"), badge);
+    if (badge->IsActiveSelf()) SwitchParts(badge, newWidget.FindChild("SuperGrenade"));
 }
 
 // Moves each hero's mark to the widget in which his new icon is, and his badge for super grenades with it.

@@ -137,6 +137,13 @@ Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, co
     const Ref<Firearm> wouldBeReplaced = GunInChosenSlot(hero);
     return wouldBeReplaced ? wouldBeReplaced : gun;
 }
+
+// Returns the melee weapon with which the shown one is compared: the offered one, or else the hero's own.
+ItemUI::Item RivalOfMeleeWeapon(const ItemUI::Item& shown, const ItemUI::Item& offered, const Inventory& items) {
+    const ItemUI::Item own = items.GetItemByType(ItemType::Melee);
+    if (!own) return shown; // compared with itself, it shows no difference
+    return offered ? offered : own;
+}
 }
 
 // Lists all facts about an item.
@@ -400,14 +407,12 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
     }
 }
 
-// Describes a melee weapon. A hero who has one sees it compared with the offered one, or else with his own.
+// Describes a melee weapon by its damage, whose colour says whether that is more or less than its rival's.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
-    const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    const Item offeredOrOwn = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
-    const Item rival = own ? offeredOrOwn : item; // compared with itself, it shows no difference
+    const Item rival = RivalOfMeleeWeapon(item, /*offered=*/newMeleeWeaponToCompare, *player->inventory);
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
-    AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
-                ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));
+    const int damageOfRival = rival->GetComponent<MeleeWeapon>()->meleeAttackDamage;
+    AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt, ComparisonColor(damage, damageOfRival));
 }
 
 // Adds what the item does for its hero.

@@ -134,13 +134,18 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 // The player clicks on a preset or a head, and his hero puts it on. A locked one he only tries on: it isn't remembered,
 // so his own look comes back later.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
-    Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
-        " isunlocked=", !triedOn, " female=", female,
-        " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
     const Look look{headNumber, bodyNumber, female};
-    if (!triedOn) Keep(look);
+    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
+    const bool isUnlocked = !triedOn;
+    LogClick(look, isUnlocked);
+    if (isUnlocked) Keep(look);
     Wear(look);
+}
+
+void CustomizeHeroUI::LogClick(const Look& look, bool isUnlocked) const {
+    Log("CustomHeadBtnOnClickChangeHead: headNr=", look.head, " pId=", actualActivePlayerIndex, std::boolalpha,
+        " isunlocked=", isUnlocked, " female=", look.isFemale,
+        " workshop=", look.head >= GameData::FindInstance()->standardHeadCount);
 }
 
 void CustomizeHeroUI::Keep(const Look& look) {

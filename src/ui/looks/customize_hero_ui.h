@@ -102,6 +102,7 @@ private:
     static GameData::Choice& Chosen(Paint paint);
     static void SetSkin(int value);
     Ref<CustomHeadBtn> FindLockedPreset(int bodyNumber) const;
+    void LogClick(const Look& look, bool isUnlocked) const;
     void Keep(const Look& look);
     void EditLookOf(int playerIndex);
     void CopyLookToProfile() const;

@@ -272,9 +272,11 @@ void DeskPanel::PutPlayableComicOnTop() {
     ShowComic(canStay ? iComic : 0);
 }
 
-// Called when the desk opens, and when a panel above it has closed: the player uses the desk again.
+// Called when the desk opens, and when a panel above it has closed: the player uses the desk again, and sees there what
+// he has changed elsewhere.
 void DeskPanel::JumpToTop() {
-    if (!isPuppetActual) ReloadPuppet();
+    const bool areHeroesOutdated = !isPuppetActual;
+    if (areHeroesOutdated) ReloadPuppet();
     TakeMenuOver();
     ShowWhatMayHaveChanged();
 }

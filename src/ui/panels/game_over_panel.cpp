@@ -262,21 +262,22 @@ void GameOverPanel::ShowHero() {
     playerPic->sprite = pictures.at(PlaceOfPicture(*player, pictures.size()));
 }
 
-// Offers the ways to go on: to the skills, into a new run, or to the title.
+// Offers the ways to go on: to the skills, into a new run, or to the title. A client can only leave.
 void GameOverPanel::SetUpButtons() {
     SetShown(reduceDifficultyTutorial, false);
     ShowQuitQuestion(false);
     upgradeButton->Object().SetActive(GameData::FindInstance()->IsPersistentUpgradesMode());
-    if (TorvexMultiplayer::IsHost())
-        LetHostChoose();
-    else
+    if (TorvexMultiplayer::IsClient())
         LetClientLeave();
+    else
+        LetPlayerChoose();
+    const bool canQuit = quitButton->interactable; // which has just been decided
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
-    quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
+    quitButtonText->SetFade(canQuit ? 1 : kLockedLabelAlpha);
 }
 
 // A player who has just got his first skill point is sent to the skills first.
-void GameOverPanel::LetHostChoose() {
+void GameOverPanel::LetPlayerChoose() {
     const bool mustUpgradeFirst = !canPlayAgain();
     upgradeButton->interactable = true;
     playButton->interactable = !mustUpgradeFirst;

@@ -113,7 +113,7 @@ private:
     void ShowKiller();
     void ShowHero();
     void SetUpButtons();
-    void LetHostChoose();
+    void LetPlayerChoose();
     void SelectNextStep();
     void LetClientLeave();
     void WriteHint(const char* key);

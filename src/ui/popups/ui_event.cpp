@@ -44,7 +44,7 @@ void UIEvent::Update() {
 void UIEvent::OnClickSubmit() {
     if (submitted) return;
     submitted = true;
-    GameplayTools::InGameUI(true);
+    GameplayTools::InGameUI(/*active=*/true); // the HUD, which the notice has hidden
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->blockJumpInput = true; // the press that goes on is no jump
     Object().SetActive(false);

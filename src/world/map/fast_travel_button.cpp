@@ -60,7 +60,11 @@ void FastTravelButton::FollowPad() {
     if (!HasFocus()) return;
     const bool wasClick = !isSelected; // the focus has come to it in this frame
     if (wasClick) SelectThisAlone();
-    if (player->controller->WasPressed("MenuAdditionalAction")) TurnByPad(wasClick);
+    if (!player->controller->WasPressed("MenuAdditionalAction")) return;
+    const bool isFirstPress = !rotable;
+    rotable = true;
+    const bool onlySelects = isFirstPress && wasClick; // the press that brings the focus isn't meant to turn the arrow
+    if (!onlySelects) ChangeDirection();
 }
 
 // Called each frame for a player with mouse or finger. A click on an arrow selects it.
@@ -71,14 +75,6 @@ void FastTravelButton::FollowPointer() {
         EventSystem::Current()->Select(nullptr); // only a pad needs the focus to stay
     }
     TurnToPointer();
-}
-
-// Called when the pad's button for turning is pressed. `wasClick` says that the arrow was only selected in this frame:
-// then the first press isn't meant to turn it.
-void FastTravelButton::TurnByPad(bool wasClick) {
-    const bool wasPressedBefore = rotable;
-    rotable = true;
-    if (wasPressedBefore || !wasClick) ChangeDirection();
 }
 
 // Selects this arrow, and deselects all others.

@@ -29,10 +29,9 @@ private:
     void TurnPicture();
     bool HasFocus() const;
     void FollowPad();
-    void TurnByPad(bool wasClick);
     void SelectThisAlone();
     void FollowPointer();
     void TurnToPointer();
 
-    bool rotable = false; // false until the first press on a pad, which may only select it
+    bool rotable = false; // its player has pressed the pad's button for turning it
 };

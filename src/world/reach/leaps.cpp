@@ -194,21 +194,22 @@ std::optional<ReachGraph::Landing> ReachGraph::LandWithSlips(int from, const Lea
 // Flies until the hero has come to a spot, and returns which and how. It has none if he gets to none, or only touches
 // an edge: a real hero may stay there, so nobody knows how such a leap ends. `goal` is the spot that he aims at.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
-    uint32_t doorways = 0;
+    const Landing nowhere;
+    uint32_t doorways = 0; // all that he has passed
     while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
-        const bool wasOnGround = flight.HasLanded(); // between two spots, from where he slides on toward his goal
+        const bool wasSliding = flight.HasLanded(); // he came down between two spots, and slides on toward his goal
         FlyOn(flight);
-        const bool hasSlippedOffEdge = wasOnGround && !flight.isSupported;
-        if (hasSlippedOffEdge) break;
+        const bool hasSlippedOffEdge = wasSliding && !flight.isSupported;
+        if (hasSlippedOffEdge) return nowhere;
 
         doorways |= DoorwaysAt(flight.feet);
         const int spot = FindLanding(flight, /*heightBefore=*/feetBefore.y, goal);
         if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
         const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
-        if (isStuckOnEdge) break;
+        if (isStuckOnEdge) return nowhere;
     }
-    return Landing(); // nowhere
+    return nowhere;
 }
 
 // Flies on for a moment. Openings in the ceiling first speed up who jumps into them.

@@ -122,6 +122,11 @@ Vec3 PlaceJustInside(const RoomClosing& closing, const PlatformerCharacter2D& he
     if (closing.epilogueBlockade) place.y += LiftInEpilogue(place);
     return place;
 }
+
+// Says whether the heroes may travel by map from now on, and the run be stored. Blockades alone don't forbid that.
+void AllowTravelByMap(Level& room, bool isAllowed) {
+    room.hasBlockedEnterances = !isAllowed;
+}
 }
 
 void FlashWhite(Vec2 place) {
@@ -167,12 +172,9 @@ void RoomClosing::Close() {
     for (const Ref<LevelEntrance>& entrance : levelEntrances) blockades.push_back(Block(*entrance));
 
     Level& room = *CurrentRoom();
-    if (CatchesHeroes(room)) {
-        room.hasBlockedEnterances = false; // whoever catches them decides himself from when on nobody travels by map
-        CatchHeroes(blockades);
-    } else {
-        room.hasBlockedEnterances = true; // nobody travels by map until the room opens
-    }
+    const bool catchesHeroes = CatchesHeroes(room);
+    AllowTravelByMap(room, /*isAllowed=*/catchesHeroes); // whoever catches them has his own ways to hold them
+    if (catchesHeroes) CatchHeroes(blockades);
     EnsurePlayersInside();
 }
 
@@ -253,7 +255,7 @@ void RoomClosing::EnsurePlayersInside() const {
 // Called in each frame in a room of the epilogue: it opens once all of its enemies are dead.
 void RoomClosing::OpenWhenClear() {
     const bool isClear = !HasEnemies(*CurrentRoom());
-    CurrentRoom()->hasBlockedEnterances = !isClear;
+    AllowTravelByMap(*CurrentRoom(), isClear);
     if (isClear) OpenRoom();
 }
 

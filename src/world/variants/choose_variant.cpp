@@ -209,20 +209,24 @@ void ChooseVariant::PreferStoredChoice() {
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
 }
 
-// Chooses a variant that suits the room: usually by chance, in a benchmark always the same.
+// Chooses how the room is furnished: usually by chance, in a benchmark always alike. The first room of a page stays
+// empty, unless a developer has started the game in it: he wants to see it furnished.
 void ChooseVariant::ChooseProperVariant() {
     const Level& room = *CurrentRoom();
-    // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
     const bool staysEmpty = room.forceNoEnemies && !room.isEditorStartingLevel;
-    if (staysEmpty) {
+    if (staysEmpty)
         chosenVariant = kNoVariant;
-    } else if (room.isBenchmarkLevel) {
-        const bool hasSecond = variants.size() >= 2;
-        chosenVariant = hasSecond ? 1 : 0;
-        ++benchmarkCounter;
-    } else {
+    else if (room.isBenchmarkLevel)
+        ChooseForBenchmark();
+    else
         chosenVariant = DrawVariant(*this);
-    }
+}
+
+// A benchmark room has its second variant, or else the only one.
+void ChooseVariant::ChooseForBenchmark() {
+    const bool hasSecond = variants.size() >= 2;
+    chosenVariant = hasSecond ? 1 : 0;
+    ++benchmarkCounter;
 }
 
 // Shows the variant that is chosen, and notes the choice in the room. Without a choice nothing changes.

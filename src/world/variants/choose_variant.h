@@ -26,6 +26,7 @@ public:
 private:
     void MakeNameUnique();
     void Choose();
+    void ChooseForBenchmark();
     void PreferStoredChoice();
 };
 
