@@ -33,7 +33,8 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam, which then counts as free of shields, even if it still touches one.
+// Called when anything leaves the beam. `shield` only keeps combos going. So it does little harm that it is cleared
+// even if the beam still touches one.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";

@@ -45,6 +45,8 @@ public:
     void Disabled() override { Disable(); }
 
 private:
+    bool IsChain() const { return singleLighting; }
+
     // The steps of a frame.
     void FindOwner();
     void ReachForEnemies();

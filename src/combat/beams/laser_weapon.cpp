@@ -77,17 +77,20 @@ void LaserWeapon::InitShoot() {
 // After InitShoot the beam's animator shows a warning, and then lets it burn until its time is over.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
-    CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"}); // to the first hero or wall
-    const bool isHot = beamAnimator->IsIn("Idle");
-    if (isHot) {
-        beamCollider->SetEnabled(true); // the collider is what hurts
-        actualShootTime -= Time::Delta();
-    }
+    CalculateAndScaleBeamLength(beam, /*scaled=*/beam, shootingDirection, range, {"Player"}); // to a hero or wall
+    const bool isWarningOver = beamAnimator->IsIn("Idle");
+    if (isWarningOver) Burn();
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false); // which lets it go out
     const bool hasGoneOut = HasBurned() && IsBeamOff();
     if (hasGoneOut) CloseShot();
     UpdateSound();
+}
+
+// A frame in which the beam hurts. Its collider does that, and stays on until CloseShot.
+void LaserWeapon::Burn() {
+    beamCollider->SetEnabled(true);
+    actualShootTime -= Time::Delta();
 }
 
 // Each shot is heard once, when its beam lights up.
@@ -114,7 +117,8 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends. In the ice there is no beam, and after it the gun waits for its next InitShoot.
+// Called when frost begins or ends. In the ice there is no beam, and after it the gun waits for its next InitShoot. An
+// animator that is switched off takes orders as well, and so begins hidden after the ice.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);
@@ -122,8 +126,8 @@ void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);
-    beamAnimator->CrossFade("Hidden", 0.1f); // so that it is hidden after the ice as well
-    CloseShot();                             // also one that was still a warning: its owner waits for the end
+    beamAnimator->CrossFade("Hidden", 0.1f);
+    CloseShot(); // also one that was still a warning: its owner waits for the end
 }
 
 bool LaserWeapon::IsBeamOff() const {
