@@ -129,8 +129,7 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
-// A harmless creature or plant starts at a noise or a touch. The `action` is kByNoise or kByTouch: its animation for
-// that has the same number, if there is one.
+// Startles a harmless creature or plant, if it has an animation for that `action`: for kByNoise, or for kByTouch.
 void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {
     if (!AreNeutralsLively()) return;
     const std::string trigger = Join("Action_0", action);

@@ -100,8 +100,7 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Despite its name it answers two questions. With a negative `minimumDistance`: is the place farther outside the room
-// than that? Else: is it outside, or nearer to an opening than that?
+// Despite its name also true near an opening. A negative `minimumDistance` allows to be so far outside instead.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air

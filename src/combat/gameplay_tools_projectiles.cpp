@@ -35,16 +35,13 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Between those that swing to either side the shot in the middle would fly straight. It gets a small wave, by chance to
-// one side or the other.
+// The shot in the middle of a fan would fly straight. It gets a small wave, by chance to one side or the other.
 float SwingInTheMiddle(float fullSpeed, int count) {
     const float toEitherSide = Random(0, 2) ? fullSpeed : -fullSpeed;
     return toEitherSide * kWaveInTheMiddle / float(count);
 }
 
-// Some shots fly in waves. In a fan of them the first swings to one side with `fullSpeed`, the last to the other side,
-// and those between them more slowly. Returns the speed to the side for the shot `index` of `count`, which are at
-// least 2.
+// Returns how fast a shot of a fan swings to the side: from -`fullSpeed` for the first one to `fullSpeed` for the last.
 float SwingOfShot(float fullSpeed, int index, int count) {
     const bool isInTheMiddle = 2 * index == count - 1;
     if (isInTheMiddle) return SwingInTheMiddle(fullSpeed, count);
@@ -66,8 +63,7 @@ Vec2 RollToss(Vec2 velocity) {
     return {sideways * SideOf(velocity.Unit()), up};
 }
 
-// In harder modes all shots of a fan, a hero's too, are faster. To take the same way at twice the speed, a shot has to
-// fall four times as fast.
+// In harder modes all shots of a fan are faster. Gravity grows by the square of that, so that they take the same way.
 void Launch(Body& body, Vec2 velocity, bool isTossed) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor; // how much faster
     velocity *= danger;

@@ -100,8 +100,7 @@ void PlayerWeaponController::TurnAndStrike() {
     MeleeAttack();
 }
 
-// Returns true when the player wants a strike. A friend's device sends that into `playerInput`, where it stays for one
-// frame. What a player presses here is noted in the same place, to be sent to his friend.
+// A friend's press has come from his device, into `playerInput`. A press here is noted there, to be sent to him.
 bool PlayerWeaponController::ReadAndRecordMelee() {
     Platformer2DUserControl& control = *owner->userControl;
     if (!owner->isLocalPlayer) return control.playerInput.melee;
@@ -279,8 +278,7 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest of the `targets`, which ChooseTargets has looked for in front of the hero, that no wall hides. If
-// walls hide all of them, the nearest enemy counts, wherever he is.
+// Returns the nearest of the `targets` that no wall hides. If all are hidden, it may be any enemy around the hero.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     const auto isBehindWall = [&](const Enemy& enemy) {
         return bool(CommonTools::RaycastFromTo(owner->playerCenter->Position(), enemy->BodyCenter(), kWalls));
@@ -307,10 +305,9 @@ void PlayerWeaponController::PointStrikeByAim() {
     AimStrike({std::abs(aim.x) * Facing(), aim.y});
 }
 
-// Points the strike as steeply as `way`, and to the side to which the hero looks now. `initialMeleeScale` is that side:
-// 1 for the right, and -1 for the left.
+// Points the strike as steeply as `way`, and to the side to which the hero looks now.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    initialMeleeScale = Facing();
+    initialMeleeScale = Facing(); // the side of the strike, which it keeps when he turns round
     const Vec2 asIfToTheRight{way.x * Facing(), way.y};
     strikeDegreesUp = asIfToTheRight.Angle();
     const int swing = strikeDegreesUp > kUpward ? kUpwardSwing : kLevelSwing;
@@ -325,7 +322,7 @@ void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     PointPartOfStrike(meleeWeaponCollider->Object(), /*size=*/{1, 1});
 }
 
-// The trail and the hit box hang on the hero. If he has turned round since AimStrike, they are mirrored back.
+// The trail and the hit box hang on the hero. If he has turned round during the strike, they are mirrored back.
 void PlayerWeaponController::PointPartOfStrike(SceneObject& part, Vec2 size) const {
     const float sideOfHero = part.Parent()->WorldScale().x, sideOfStrike = initialMeleeScale;
     const bool hasHeroTurnedRound = sideOfHero * sideOfStrike < 0;

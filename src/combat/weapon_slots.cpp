@@ -240,7 +240,7 @@ void PlayerWeaponController::SwapWeapon() {
 void PlayerWeaponController::TakeFromBackpack() {
     const Ref<Firearm> next = firearmsInBackpack[0];
     DestroyTwins(firearmsInBackpack);
-    PutGunsAway();
+    PutGunsAway(); // into the place of those in the backpack
     AssignNewWeapon(next, next->slot);
     for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
 }

@@ -33,8 +33,7 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam. `shield` only keeps combos going. So it does little harm that it is cleared
-// even if the beam still touches one.
+// Called when anything leaves the beam. `shield` only keeps combos going: nobody counts how many are still touched.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";

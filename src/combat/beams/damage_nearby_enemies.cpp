@@ -76,13 +76,17 @@ void DamageNearbyEnemies::Update() {
 // A chain of lightning jumps from here once, to one enemy. Other lightning reaches for every enemy who comes near.
 void DamageNearbyEnemies::ReachForEnemies() {
     FindCandidates();
-    if (IsChain()) {
-        generated = true; // it has had its one try
-        const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
-        if (next) AddBoltTo(next);
-    } else {
+    if (IsChain())
+        JumpOnce();
+    else
         for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddBoltTo(enemy); // unless he has one already
-    }
+}
+
+// Lets a chain strike its next enemy, or end here. It has only this one try, which `generated` notes.
+void DamageNearbyEnemies::JumpOnce() {
+    generated = true;
+    const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
+    if (next) AddBoltTo(next);
 }
 
 // Learns whose lightning it is. In Enabled that isn't known yet: a gun writes it on its projectile afterwards.

@@ -50,6 +50,7 @@ private:
     // The steps of a frame.
     void FindOwner();
     void ReachForEnemies();
+    void JumpOnce();
     void FindCandidates();
     Ref<DamageableObjectEnemy> ChooseNextOfChain();
     bool CanJumpTo(const Ref<DamageableObjectEnemy>& enemy) const;

@@ -117,8 +117,7 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends. In the ice there is no beam, and after it the gun waits for its next InitShoot. An
-// animator that is switched off takes orders as well, and so begins hidden after the ice.
+// Called when frost begins or ends. In the ice there is no beam, and after it the gun waits for its next InitShoot.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);
@@ -126,8 +125,8 @@ void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);
-    beamAnimator->CrossFade("Hidden", 0.1f);
-    CloseShot(); // also one that was still a warning: its owner waits for the end
+    beamAnimator->CrossFade("Hidden", 0.1f); // also while it is switched off, so that it is hidden after the ice
+    CloseShot();                             // also one that was still a warning: its owner waits for the end
 }
 
 bool LaserWeapon::IsBeamOff() const {

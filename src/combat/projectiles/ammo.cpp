@@ -44,6 +44,12 @@ bool CanHeroesShootBulletsDown() {
                                [](const auto& hero) { return ItemValue(hero, Modifier::SuperBullet) > 0; });
 }
 
+// A wave sets its projectile's velocity anew in each step, from its own speed along the line.
+void LimitSpeed(SinusoidVelocityModifier& wave, float maxSpeed) {
+    const bool isTooFast = wave.initialVelocity.Length() > maxSpeed;
+    if (isTooFast) wave.initialVelocity = wave.initialVelocity.Unit() * maxSpeed;
+}
+
 // Returns the speed below which the projectile doesn't slow down. Its template may leave that to chance.
 float RollSlowestSpeed(const Ammo& shot) {
     const bool isRandom = shot.randomMaxSlowedVelocity != -1;
@@ -91,8 +97,7 @@ void Ammo::FindParts() {
     }
 }
 
-// The pool has handed it out for a new flight, or the heroes are back in the room in which it flew: World has locked it
-// when they left.
+// The pool has handed it out for a new flight, or the heroes are back in the room that they left while it flew.
 void Ammo::Enabled() {
     if (isLockedOnLevel)
         FlyOn();
@@ -279,8 +284,7 @@ void Ammo::Fly() {
     CountDownLifetime();
 }
 
-// Notes the velocity in each frame, because a bounce changes it before it can be asked. When the heroes leave the room,
-// the projectile later flies on with it. What changes by chance is noted in the next frame.
+// Also notes the velocity, for when it bounces or the heroes leave. What chance changes is noted a frame later.
 void Ammo::UpdateVelocity() {
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
@@ -314,7 +318,7 @@ void Ammo::CountRollingAsBounces() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Called each frame while the projectile hangs in the air, as a skull does before it flies at the hero.
+// Called each frame while the projectile hangs in the air, for `pausedVelocityTime` more, as skulls do before they fly.
 void Ammo::HangInAir() {
     if (!velocityPauseActive) BeginPause();
     if (pausedVelocityTime <= 0) return EndPause();
@@ -333,8 +337,7 @@ void Ammo::EndPause() {
     ownBody->velocity = pausedVelocityValue;
 }
 
-// Some projectiles slow down or accelerate once they are under way, and some have a highest speed. A wave keeps the
-// speed along its line by itself, so that is limited, too.
+// Some projectiles slow down or accelerate once they are under way, and some have a highest speed.
 void Ammo::ChangeSpeed() {
     const Vec2 way = ownBody->velocity.Unit();
     float speed = ownBody->velocity.Length();
@@ -344,9 +347,7 @@ void Ammo::ChangeSpeed() {
     if (acceleratesByNow) speed = Accelerate();
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     ownBody->velocity = way * speed;
-
-    const bool isWaveTooFast = wave && maxSpeed > 0 && wave->initialVelocity.Length() > maxSpeed;
-    if (isWaveTooFast) wave->initialVelocity = wave->initialVelocity.Unit() * maxSpeed;
+    if (wave && maxSpeed > 0) LimitSpeed(*wave, maxSpeed);
 }
 
 // Returns the new speed. The shots of enemies grow faster as the run becomes more dangerous.

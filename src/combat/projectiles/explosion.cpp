@@ -216,7 +216,7 @@ void Explosion::ThrowPieces() {
     if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
 }
 
-// Writes down what is known only now: how strong the blast is, which elements it has and whose it is. Once a blast.
+// Writes down what is known only now: how strong the blast is, which elements it has and whose it is.
 void Explosion::PrepareBlast() {
     if (superGrenade) {
         damage *= 2;
@@ -286,7 +286,7 @@ Ref<SceneObject> Explosion::ChooseEffect() const {
     return effect ? effect : createdParticle;
 }
 
-// Throws the fragments of a cluster grenade, which belong to whom the grenade belonged.
+// Throws the fragments of a cluster grenade off the surface at which it explodes. They belong to whom it belonged.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
     const bool isBosses = DestroyableBossAmmo::IsOn(Object());

@@ -128,6 +128,7 @@ private:
     float DamageAt(float closeness) const;
     float DamageToHeroAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
+    void HurtIfReached(PlatformerCharacter2D& hero) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();

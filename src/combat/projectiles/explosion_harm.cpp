@@ -113,9 +113,13 @@ void Explosion::ExplosionEffect() {
         if (!target) continue; // it has gone with an earlier one
         const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get());
         const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
-        if (hero && !IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
+        if (hero) HurtIfReached(*hero);
         if (enemy) HurtIfReached(enemy);
     }
+}
+
+void Explosion::HurtIfReached(PlatformerCharacter2D& hero) const {
+    if (!IsShielded(hero, hero.playerCenter->Position())) Hurt(hero);
 }
 
 void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
@@ -232,8 +236,7 @@ void Explosion::RewardOwner() {
     if (lifedrain && !enemies.empty()) DropHealthFrom(*enemies[0]);
     killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
     if (killedEnemies == 0) return;
-    const bool hasComeOfDeath = enemyUponDeathExplosion; // an enemy exploded as he died, and counts as well
-    if (hasComeOfDeath) ++killedEnemies;
+    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy who exploded as he died counts as well
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
@@ -271,8 +274,7 @@ void Explosion::RewardForEachKill(PlatformerCharacter2D& hero) const {
     }
 }
 
-// What drops for the first kill comes out of the first target of the blast, and so on, whether or not that is a dead
-// one.
+// The drops for the first kill come out of the first target of the blast, and so on, whether or not that one is dead.
 void Explosion::DropForKill(size_t kill, PlatformerCharacter2D& hero) const {
     const Ref<Component> target = kill < hitObjects.size() ? hitObjects[kill] : nullptr;
     if (!target) return;
