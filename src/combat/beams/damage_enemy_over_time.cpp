@@ -66,8 +66,8 @@ void DamageEnemyOverTime::Update() {
     if (hasMetNobody) return;
     const bool isTickDue = actualDamageCooldown < 0;
     if (isTickDue) {
-        const float lateness = std::min(-actualDamageCooldown, damageCooldown);
-        actualDamageCooldown = damageCooldown - lateness; // so that damage is the same at all frame rates
+        // A tick that comes late shortens the next wait, so that damage is the same at all frame rates.
+        actualDamageCooldown = std::max(0.f, damageCooldown + actualDamageCooldown);
         HurtEnemiesInBeam();
     }
     actualDamageCooldown -= Time::Delta();

@@ -240,8 +240,11 @@ void Ammo::CombineRicochetAndPiercing() {
     const float bouncesByItem = Item(Modifier::RichochetBullets);
     const bool hasItemForBounces = bouncesByItem > 0;
     const bool hasItemForPiercing = Item(Modifier::PiercingBullets) > 0;
-    if (isPiercing && hasItemForBounces) isRicocheting = true;
-    if (isRicocheting && hasItemForPiercing) isPiercing = true;
+    const bool doesBoth = (isPiercing && hasItemForBounces) || (isRicocheting && hasItemForPiercing);
+    if (doesBoth) {
+        isPiercing = true;
+        isRicocheting = true;
+    }
 
     const bool doesItemCount = isRicocheting && hasItemForBounces && damageInfo.source == DamageSource::Player;
     if (doesItemCount) maxNumCollisions = int(bouncesByItem) + 1; // it ends at the wall after its last bounce

@@ -62,6 +62,16 @@ ElementalType ElementOfShrapnel(const Explosion& blast) {
     return blast.freezing ? ElementalType::Ice : ElementalType::None;
 }
 
+const Ref<SceneObject>& UsualEffect(const Explosion& blast, ElementalType element) {
+    switch (element) {
+    case ElementalType::Fire: return blast.burningParticles;
+    case ElementalType::Ice: return blast.freezingParticles;
+    case ElementalType::Poison: return blast.poisonParticles;
+    case ElementalType::None: break;
+    }
+    return blast.createdParticle;
+}
+
 // Returns how much of a blast's shaking a hero feels. With a higher `steepness` he feels all of it from further away.
 float FeltBy(const PlatformerCharacter2D& hero, Vec2 blast, float steepness) {
     const float distance = (Vec2(hero.Position()) - blast).Length();
@@ -274,15 +284,13 @@ void Explosion::ShowBlast() const {
     shown->SetLocalScale({scale, 1});
 }
 
-// A blast looks like its element, and that of a super grenade more so: both lists are in the order of ElementalType. A
-// cluster grenade may have a look of its own.
+// A blast looks like its element, and that of a super grenade more so. A cluster grenade may have a look of its own.
 Ref<SceneObject> Explosion::ChooseEffect() const {
     if (cluster && clusterParticle) return clusterParticle;
     const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;
-    const Ref<SceneObject> usual[] = {createdParticle, burningParticles, freezingParticles, poisonParticles};
-    const size_t element = Index(Element());
+    const size_t element = Index(Element()); // content lists the effects of super grenades in this order
     const bool isSuper = superGrenade && element < supers.size();
-    const Ref<SceneObject> effect = isSuper ? supers[element] : usual[element];
+    const Ref<SceneObject> effect = isSuper ? supers[element] : UsualEffect(*this, Element());
     return effect ? effect : createdParticle;
 }
 

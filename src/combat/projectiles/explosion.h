@@ -6,6 +6,7 @@
 #include "engine/physics/layers.h"
 #include "engine/render/sprite.h"
 
+class Body;
 class PlatformerCharacter2D;
 class SoundTrigger;
 struct ShrapnelFan;

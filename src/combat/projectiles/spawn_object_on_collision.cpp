@@ -21,6 +21,13 @@ bool IsFanOfLasersTooMany(const SceneObject& original) {
     return isFanOfLasers && FindAllIn<W03LaserExplosion>(Scenes::Active()).size() >= kMostFans;
 }
 
+// While a shooting wasp lives, its nest sends no second one.
+void CountIfShooter(const DamageableObjectEnemy& wasp) {
+    const Ref<SpawnCountedOnScene> counted = wasp.GetComponent<SpawnCountedOnScene>();
+    const bool isShooter = HasTrait(wasp.damageInfo.source, Trait::ShootingMinion);
+    if (counted && isShooter) counted->isShooter = true;
+}
+
 // Sends a boss's wasp after the heroes, which is dazed at first. Anything else is left as it is.
 void SetOnHeroesIfWasp(SceneObject& spawned) {
     const Ref<FlyingObject> flyer = spawned.GetComponent<FlyingObject>();
@@ -32,9 +39,7 @@ void SetOnHeroesIfWasp(SceneObject& spawned) {
     flyer->isFollowingPlayer = true;                       // at once
     flyer->alwaysGoToPlayer = true;                        // also when it doesn't see him
     DestroyableBossAmmo::Mark(spawned, /*isBosses=*/true); // it dies with its boss
-    const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
-    const bool isShooter = HasTrait(wasp->damageInfo.source, Trait::ShootingMinion);
-    if (counted && isShooter) counted->isShooter = true; // meanwhile its nest sends no second one
+    CountIfShooter(*wasp);
 }
 }
 
