@@ -93,7 +93,7 @@ private:
     void TakePose(int handHolding) const;
     void ShowArmsFor(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
-    void HangInHand(const Firearm& gun) const;
+    void HangInHand(Firearm& gun) const;
     void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);

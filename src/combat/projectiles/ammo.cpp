@@ -117,9 +117,9 @@ void Ammo::Reset() {
     RestoreAuthored();
     RestoreParts();
     lifetime = Random(minLifeTime, maxLifeTime);
-    AmmoFlight& flight = *this;
-    flight = {};        // all that is in there begins anew
-    hitEnemies.clear(); // which keeps its memory, and so isn't in there
+    AmmoFlight& lastFlight = *this; // the members that say whose it was, and what happened to it
+    lastFlight = {};
+    hitEnemies.clear();
     startPosition = Position();
     minimumSlowedVelocity = RollSlowestSpeed(*this);
     RollCritical();
