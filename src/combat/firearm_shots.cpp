@@ -15,11 +15,11 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kMuzzle = 0.18f;                        // its radius
-constexpr float kLob = 0.66f;                           // of its speed goes along the aim, and as much upward
-constexpr float kTumble = 540;                          // degrees a second, of what is lobbed
-constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the seconds that a shot needs
-constexpr int kAfterEffectChance = 10;                  // percent a level
+constexpr float kMuzzle = 0.18f;                               // its radius
+constexpr float kLob = 0.66f;                                  // of its speed goes along the aim, and as much upward
+constexpr float kTumble = 540;                                 // degrees a second, of what is lobbed
+constexpr float kWallBehind = 0.8f, kClearOfWallAfter = 0.08f; // units, and the seconds that a shot needs
+constexpr int kAfterEffectChance = 10;                         // percent a level
 
 // Lets a shot hit what is nearer than the muzzle. If it pierces that, it flies on from the muzzle.
 void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 place) {
@@ -269,7 +269,7 @@ void Firearm::SpareWallBehind() const {
     if (!wall || isHandInWall) return;
     const Ref<Ammo> shot = projectilesList[0]->GetComponent<Ammo>();
     shot->GetComponentInChildren<Collider>()->SetEnabled(false);
-    shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
+    shot->StartRoutine(shot->EnableColliderAfter(kClearOfWallAfter));
 }
 
 // Lets all projectiles of this shot hit a thing that is nearer than the muzzle.

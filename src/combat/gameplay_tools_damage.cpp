@@ -34,13 +34,6 @@ int DamageOfShot(const Firearm& gun, const Ref<PlatformerCharacter2D>& hero) {
     return int(itemFactor * float(gun.DamageOfShot(hero)));
 }
 
-// With an item a laser does less damage, the farther away its target is.
-int DamageAtDistance(int damage, float distance, WeaponType weapon, const Inventory& items) {
-    const float lossPerUnit = items[Modifier::LaserDamageOverDistance];
-    if (weapon != WeaponType::Laser || lossPerUnit <= 0) return damage;
-    return std::max(1, damage - Round(distance * lossPerUnit));
-}
-
 // A raised shield weakens one hit, and is down after that. Returns the damage that gets through.
 int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
     if (!target.shieldedSkeleton) return damage;
@@ -81,15 +74,22 @@ struct SharedShot {
     float push;
 };
 
-// Whoever has no `hitPoint` is hit in his middle.
-void HitOneOfSeveral(DamageableObjectEnemy& target, const SharedShot& shot, const Vec3* hitPoint) {
+// With an item a laser does less damage, the farther away its target is.
+int DamageAtDistance(const SharedShot& shot, const DamageableObjectEnemy& target) {
+    const float lossPerUnit = (*shot.hero->inventory)[Modifier::LaserDamageOverDistance];
+    if (shot.info.weaponType != WeaponType::Laser || lossPerUnit <= 0) return shot.damage;
     const float distance = (target.Position() - shot.source->Position()).Length();
-    const int damage = DamageAtDistance(shot.damage, distance, shot.info.weaponType, *shot.hero->inventory);
+    return std::max(1, shot.damage - Round(distance * lossPerUnit));
+}
+
+// Hits one of the shot's enemies. Not every shot knows at which point it does that: then `hitPoint` is null.
+void HitWithSharedShot(DamageableObjectEnemy& target, const SharedShot& shot, const Vec3* hitPoint) {
+    const int damage = DamageAtDistance(shot, target);
     const int damageThroughShield = BreakThroughShield(target, damage);
-    const Vec3 aimedAt = hitPoint ? *hitPoint : target.Position();
-    const Vec3 seenAt = hitPoint ? *hitPoint : target.EffectPoint();
-    const Vec3 way = (aimedAt - shot.source->Position()).Unit();
-    target.Hit(damageThroughShield, way, shot.info, seenAt, shot.hero, shot.push);
+    const Vec3 pushedAt = hitPoint ? *hitPoint : target.Position();
+    const Vec3 bleedsAt = hitPoint ? *hitPoint : target.EffectPoint();
+    const Vec3 push = (pushedAt - shot.source->Position()).Unit();
+    target.Hit(damageThroughShield, push, shot.info, bleedsAt, shot.hero, shot.push);
     ApplyElementsOfShot(target, shot.hero, shot.info);
 }
 }
@@ -122,14 +122,14 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     for (size_t i = 0; i < targets.size(); ++i) {
         if (!targets[i] || targets[i]->isDead) continue;
         DamageableObjectEnemy& target = *targets[i];
-        HitOneOfSeveral(target, shot, i < hitPoints.size() ? &hitPoints[i] : nullptr);
+        HitWithSharedShot(target, shot, i < hitPoints.size() ? &hitPoints[i] : nullptr);
         if (target.isDead && !target.isSpawn)
             CountKillOfAttack(killedEnemies, target.GetComponent<SpawnCollectiblesOnDestroy>(), damageInfo, hero);
     }
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
-// A harmless creature or plant starts at a noise or a touch, if it has an animation for that.
+// Startles a harmless creature or plant, if it has an animation for that `action`: for kByNoise, or for kByTouch.
 void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {
     if (!AreNeutralsLively()) return;
     const std::string trigger = Join("Action_0", action);

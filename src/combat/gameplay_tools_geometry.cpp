@@ -100,13 +100,14 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true outside the room, or within `minimumDistance` of an opening. A negative one allows to be so far outside.
+// Despite its name also true near an opening. A negative `minimumDistance` allows to be so far outside instead.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const float allowedOutside = std::max(0.f, -minimumDistance);
-    return IsBeyondOpening(room, position, allowedOutside) || IsNearOpening(room, position, minimumDistance);
+    const bool mayBeOutside = minimumDistance < 0;
+    if (mayBeOutside) return IsBeyondOpening(room, position, -minimumDistance);
+    return IsBeyondOpening(room, position, 0) || IsNearOpening(room, position, minimumDistance);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

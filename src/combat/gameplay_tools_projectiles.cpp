@@ -35,15 +35,18 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Of `count` shots in a fan, at least 2, each swings to its own side, and the outermost ones the farthest.
-float WaveOfShot(float outermost, int index, int count) {
+// The shot in the middle of a fan would fly straight. It gets a small wave, by chance to one side or the other.
+float SwingInTheMiddle(float fullSpeed, int count) {
+    const float toEitherSide = Random(0, 2) ? fullSpeed : -fullSpeed;
+    return toEitherSide * kWaveInTheMiddle / float(count);
+}
+
+// Returns how fast a shot of a fan swings to the side: from -`fullSpeed` for the first one to `fullSpeed` for the last.
+float SwingOfShot(float fullSpeed, int index, int count) {
     const bool isInTheMiddle = 2 * index == count - 1;
-    if (isInTheMiddle) { // it would fly straight, and gets a small wave to either side
-        const float toEitherSide = Random(0, 2) ? outermost : -outermost;
-        return toEitherSide * kWaveInTheMiddle / float(count);
-    }
+    if (isInTheMiddle) return SwingInTheMiddle(fullSpeed, count);
     const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
-    return partOfFan * 2 * outermost - outermost;
+    return partOfFan * 2 * fullSpeed - fullSpeed;
 }
 
 // A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
@@ -60,17 +63,14 @@ Vec2 RollToss(Vec2 velocity) {
     return {sideways * SideOf(velocity.Unit()), up};
 }
 
-// In harder modes all shots of a fan, a hero's too, are faster. They also fall faster, and so take the same way.
+// In harder modes all shots of a fan are faster. Gravity grows by the square of that, so that they take the same way.
 void Launch(Body& body, Vec2 velocity, bool isTossed) {
-    const float danger = GameMaster::EnemiesGlobalDangerFactor;
+    const float danger = GameMaster::EnemiesGlobalDangerFactor; // how much faster
     velocity *= danger;
-    if (isTossed) {
-        velocity = (velocity + RollToss(velocity) * danger) * kThrownSpeed;
-        body.gravityScale *= kThrownGravity * danger * danger;
-    } else {
-        body.gravityScale *= danger * danger;
-    }
+    if (isTossed) velocity = (velocity + RollToss(velocity) * danger) * kThrownSpeed;
     body.velocity = velocity;
+    const float gravity = isTossed ? kThrownGravity : 1;
+    body.gravityScale *= gravity * danger * danger;
 }
 
 // Shows on the HUD how many enemies one attack has killed, if only one hero plays.
@@ -141,7 +141,7 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
         bodies.push_back(body);
 
         const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
-        if (wave && numProjectiles > 1) wave->SwingInFan(WaveOfShot(wave->additionalVelocity, i, numProjectiles));
+        if (wave && numProjectiles > 1) wave->SwingInFan(SwingOfShot(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;

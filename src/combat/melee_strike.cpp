@@ -53,13 +53,11 @@ void DelayMeleeHint(const PlayerWeaponController& hands) {
     if (hints) hints->timeSinceLastMeleeAttack = 0;
 }
 
-// The trail and the hit box hang on the hero. If he has turned round, they are mirrored back to the strike's `side`.
-void PointPartOfStrike(SceneObject& part, float degreesUp, float side, Vec2 size) {
-    const float sideOfHero = part.Parent()->WorldScale().x;
-    const bool hasHeroTurnedRound = sideOfHero * side < 0;
-    const float mirror = hasHeroTurnedRound ? -1.f : 1.f;
-    part.SetLocalRotation(Rotation(degreesUp * mirror));
-    part.SetLocalScale({size.x * mirror, size.y, 1});
+// Plays a strike on one part of the hero's figure.
+void PlaySwing(Animator& part, int direction, float speed) {
+    part.SetFloat("MeleeSpeedModifier", speed); // anew each time: it is forgotten whenever the hero is switched off
+    part.SetInt("MeleeAnim", direction);
+    part.SetTrigger("Melee");
 }
 }
 
@@ -102,12 +100,12 @@ void PlayerWeaponController::TurnAndStrike() {
     MeleeAttack();
 }
 
-// A remote hero's press is read from his input record. A local hero's is noted there, to be sent.
+// A friend's press has come from his device, into `playerInput`. A press here is noted there, to be sent to him.
 bool PlayerWeaponController::ReadAndRecordMelee() {
-    bool& record = owner->userControl->playerInput.melee;
-    if (!owner->isLocalPlayer) return record;
+    Platformer2DUserControl& control = *owner->userControl;
+    if (!owner->isLocalPlayer) return control.playerInput.melee;
     const bool isPressed = owner->controller->WasPressed("Melee");
-    if (isPressed) record = true;
+    if (isPressed) control.playerInput.melee = true;
     return isPressed;
 }
 
@@ -121,36 +119,34 @@ bool PlayerWeaponController::IsPlayerAiming() const {
 // Begins a strike at an enemy nearby, or where the player aims. From the next frame on FinishMeleeAttack continues it.
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
-    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
+    ShowStrike(); // as long as `timeSinceLastMeleeAttack` is that of the strike before
     isAttackingMelee = true;
     isWindingUp = true;
     timeSinceLastMeleeAttack = 0;
-    ShowStrike(followsSoon);
     PutSecondGunAway();
-    DelayMeleeHint(*this);
     FindClosestEnemyForMeleeAttack();
     MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
+    DelayMeleeHint(*this);
+}
+
+// Lets the strike be seen and heard.
+void PlayerWeaponController::ShowStrike() {
+    meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
+    SwingArm();
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
     if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
-void PlayerWeaponController::ShowStrike(bool followsSoon) {
-    meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
-    SwingArm(followsSoon);
-    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
-}
-
 // Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
-void PlayerWeaponController::SwingArm(bool followsSoon) const {
-    constexpr int kForth = 1, kBack = 2; // by the animators' MeleeAnim, which still says how the last strike went
-    const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth;
+void PlayerWeaponController::SwingArm() const {
+    constexpr int kForth = 1, kBack = 2;                                  // as the figure's animators know them
+    const bool wasLastForth = owner->anim->GetInt("MeleeAnim") == kForth; // they still have that of the last strike
+    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
+    const int direction = followsSoon && wasLastForth ? kBack : kForth;
+    const float speed = owner->meleeWeapon ? owner->meleeWeapon->animationSpeedModifier : 1;
     owner->upperBodyAnimator->SetInt("HandHoldingWeapon", HandsInUse());
-    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
-        if (!part) continue;
-        // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
-        part->SetFloat("MeleeSpeedModifier", owner->meleeWeapon ? owner->meleeWeapon->animationSpeedModifier : 1);
-        part->SetInt("MeleeAnim", swingsBack ? kBack : kForth);
-        part->SetTrigger("Melee");
-    }
+    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator})
+        if (part) PlaySwing(*part, direction, speed);
 }
 
 // Returns how many hands the hero's guns need: 1 or 2. The other hand is free for a strike.
@@ -166,11 +162,12 @@ void PlayerWeaponController::PutSecondGunAway() {
     blockWhenDoubleHandedWeapon = true;
 }
 
-// Called in every frame, to continue a strike or to clear up after it.
+// Called in every frame, with or without a strike: continues one, and clears up once there is none.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee) ContinueStrike(); // which may end it
-    if (isAttackingMelee) return;
+    if (isAttackingMelee) ContinueStrike();
+    const bool isStillGoingOn = isAttackingMelee; // ContinueStrike may have ended it
+    if (isStillGoingOn) return;
     meleeWeaponCollider->SetEnabled(false);          // a strike that was broken off must not hit
     if (blockWhenDoubleHandedWeapon) ReturnToPair(); // whose second gun had made room for the strike
 }
@@ -204,23 +201,27 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Finds the enemy whom the strike is meant for, if there is one, and aims it at him. The hero may turn round for that.
+// Despite its name it also aims the strike at that enemy. Without one the strike follows the player's aim.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
-    const bool strikesAhead = owner->usesPad && owner->isDashing;
-    const bool mayTurnRound = IsPadAtRest(); // else the player says where the hero looks
-    closestEnemyForMeleeAttack = strikesAhead ? nullptr : ChooseTarget(/*includesBehind=*/mayTurnRound);
-    positionOfLastMeleeTarget = kNoMeleeTarget;
-    if (!closestEnemyForMeleeAttack) return;
-    if (mayTurnRound && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) TurnRound();
-    AimStrikeAt(*closestEnemyForMeleeAttack); // notes his position, too
+    closestEnemyForMeleeAttack = ChooseTarget();
+    if (closestEnemyForMeleeAttack) {
+        TurnTo(closestEnemyForMeleeAttack);
+        AimStrikeAt(*closestEnemyForMeleeAttack);
+    } else {
+        positionOfLastMeleeTarget = kNoMeleeTarget;
+    }
 }
 
-Enemy PlayerWeaponController::ChooseTarget(bool includesBehind) const {
+// Returns the enemy or thing whom the strike is meant for, if there is one. With a pad a hero who dashes strikes ahead.
+Enemy PlayerWeaponController::ChooseTarget() const {
+    const bool strikesAhead = owner->usesPad && owner->isDashing;
+    if (strikesAhead) return nullptr;
     const Enemies around = EnemiesAround();
-    const Enemies targets = ChooseTargets(around, includesBehind);
+    const Enemies targets = ChooseTargets(around, /*includesBehind=*/IsPadAtRest());
     return targets.empty() ? nullptr : ChooseClosestEnemyInFront(around, targets);
 }
 
+// True when the player doesn't say where his hero looks, who then turns to whom he strikes.
 bool PlayerWeaponController::IsPadAtRest() const {
     const bool isMoving = owner->movementInput != 0 || owner->isDashing;
     const bool isAiming = crosshair && crosshair->rawAimInput != Vec2();
@@ -263,7 +264,9 @@ PlayerWeaponController::Enemies PlayerWeaponController::InFront(Enemies enemies)
     return enemies;
 }
 
-void PlayerWeaponController::TurnRound() {
+// Turns the hero round to an enemy behind him, and his aim as well, unless the player himself says where he looks.
+void PlayerWeaponController::TurnTo(const Enemy& enemy) {
+    if (!IsPadAtRest() || IsEnemyInFrontOfPlayer(enemy)) return;
     owner->Flip();
     crosshair->lastPadInput = {Facing(), 0};
     crosshair->UpdatePosition(crosshair->lastPadInput);
@@ -277,10 +280,11 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
 
 // Returns the nearest of the `targets` that no wall hides. If all are hidden, it may be any enemy around the hero.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
-    Enemies inTheOpen = targets;
-    std::erase_if(inTheOpen, [&](const Enemy& enemy) {
+    const auto isBehindWall = [&](const Enemy& enemy) {
         return bool(CommonTools::RaycastFromTo(owner->playerCenter->Position(), enemy->BodyCenter(), kWalls));
-    });
+    };
+    Enemies inTheOpen = targets;
+    std::erase_if(inTheOpen, isBehindWall);
     return GetClosestEnemy(inTheOpen.empty() ? allAround : inTheOpen);
 }
 
@@ -303,9 +307,8 @@ void PlayerWeaponController::PointStrikeByAim() {
 
 // Points the strike as steeply as `way`, and to the side to which the hero looks now.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    const float side = Facing();
-    initialMeleeScale = side; // the strike keeps that when he turns round
-    const Vec2 asIfToTheRight{way.x * side, way.y};
+    initialMeleeScale = Facing(); // the side of the strike, which it keeps when he turns round
+    const Vec2 asIfToTheRight{way.x * Facing(), way.y};
     strikeDegreesUp = asIfToTheRight.Angle();
     const int swing = strikeDegreesUp > kUpward ? kUpwardSwing : kLevelSwing;
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", swing);
@@ -315,7 +318,15 @@ void PlayerWeaponController::AimStrike(Vec2 way) {
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
     if (!hasTarget) PointStrikeByAim();
-    const float side = initialMeleeScale; // despite its name
-    PointPartOfStrike(*meleeTrace, strikeDegreesUp, side, meleeTraceScale);
-    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, side, /*size=*/{1, 1});
+    PointPartOfStrike(*meleeTrace, meleeTraceScale);
+    PointPartOfStrike(meleeWeaponCollider->Object(), /*size=*/{1, 1});
+}
+
+// The trail and the hit box hang on the hero. If he has turned round during the strike, they are mirrored back.
+void PlayerWeaponController::PointPartOfStrike(SceneObject& part, Vec2 size) const {
+    const float sideOfHero = part.Parent()->WorldScale().x, sideOfStrike = initialMeleeScale;
+    const bool hasHeroTurnedRound = sideOfHero * sideOfStrike < 0;
+    const float mirror = hasHeroTurnedRound ? -1.f : 1.f;
+    part.SetLocalRotation(Rotation(strikeDegreesUp * mirror));
+    part.SetLocalScale({size.x * mirror, size.y, 1});
 }

@@ -15,6 +15,14 @@ void PaintTrace(SceneObject& layer, const Asset<Sprite>& sprite, Color color, co
     picture.material = material;
 }
 
+// The trail of a strike has two layers, of which the inner one is a child of the outer one.
+void PaintTraces(const SceneObject& trail, const MeleeWeapon& weapon) {
+    const Ref<SceneObject> outer = trail.Child(0);
+    const Ref<SceneObject> inner = outer->Child(0);
+    PaintTrace(*outer, weapon.meleeTrace01Sprite, weapon.meleeTrace01Color, weapon.meleeTrace01Material);
+    PaintTrace(*inner, weapon.meleeTrace02Sprite, weapon.meleeTrace02Color, weapon.meleeTrace02Material);
+}
+
 // No blood of the last weapon's victims sticks to the new one.
 void WipeBlood(const DamageEnemyOnContact& hitBox) {
     for (const Ref<SpriteRenderer>& blood : hitBox.swordBloodRenderers) {
@@ -36,15 +44,12 @@ void SetUpHitBox(DamageEnemyOnContact& hitBox, const MeleeWeapon& weapon) {
 
 // Makes it the hero's weapon: from now on his strikes hurt and look as it says.
 void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
+    // Lying on the floor it was seen by itself. From now on it is seen as part of the hero's figure.
     if (const Ref<SpriteRenderer> onFloor = GetComponent<SpriteRenderer>()) onFloor->SetEnabled(false);
     player->meleeWeapon = *this;
     const PlayerWeaponController& hands = *player->playerWeaponController;
     SetUpHitBox(*hands.meleeWeaponCollider, *this);
-
-    const Ref<SceneObject> outerTrace = hands.meleeTrace->Child(0);
-    const Ref<SceneObject> innerTrace = outerTrace->Child(0);
-    PaintTrace(*outerTrace, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material);
-    PaintTrace(*innerTrace, meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
+    PaintTraces(*hands.meleeTrace, *this);
     for (const Ref<SpriteRenderer>& edge : player->GetSpritesToSwapByName("Sword_01_Magic", ItemType::Melee))
         edge->materialColor = meleeMagicColor;
 }

@@ -93,7 +93,7 @@ private:
     void TakePose(int handHolding) const;
     void ShowArmsFor(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
-    void HangInHand(const Firearm& gun) const;
+    void HangInHand(Firearm& gun) const;
     void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
@@ -155,11 +155,11 @@ private:
     bool ReadAndRecordMelee();
     bool IsPlayerAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
-    void ShowStrike(bool followsSoon);
-    void SwingArm(bool followsSoon) const;
+    void ShowStrike();
+    void SwingArm() const;
     int HandsInUse() const;
     void PutSecondGunAway();
-    Ref<DamageableObjectEnemy> ChooseTarget(bool includesBehind) const;
+    Ref<DamageableObjectEnemy> ChooseTarget() const;
     Enemies EnemiesAround() const;
     Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
     Enemies InFront(Enemies enemies) const;
@@ -167,10 +167,11 @@ private:
     Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const;
     Ref<DamageableObjectEnemy> GetClosestEnemy(const Enemies& enemies) const;
     float Facing() const;
-    void TurnRound();
+    void TurnTo(const Ref<DamageableObjectEnemy>& enemy);
     void AimStrikeAt(const DamageableObjectEnemy& enemy);
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
+    void PointPartOfStrike(SceneObject& part, Vec2 size) const;
     void PointStrikeByAim();
     void FinishMeleeAttack();
     void ContinueStrike();

@@ -178,9 +178,9 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
 }
 
 // Where a gun hangs depends on the hero's figure and on the hands that hold it.
-void PlayerWeaponController::HangInHand(const Firearm& gun) const {
-    const size_t grip = size_t(gun.handHolding - Firearm::kOneHand); // from 0, as in the hero's lists
-    const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
+void PlayerWeaponController::HangInHand(Firearm& gun) const {
+    const size_t grip = size_t(gun.handHolding - Firearm::kOneHand);  // from 0, as in the hero's lists
+    const size_t figure = size_t(owner->GetMPAdjustedChosenGender()); // 0 for the man, 1 for the woman
     owner->chosenFirearmParentTransform = owner->firearmParentTransforms.at(figure).list.at(grip);
     SceneObject& object = gun.Object();
     object.SetParent(owner->chosenFirearmParentTransform, /*keepWorldPlacement=*/false);
@@ -240,7 +240,7 @@ void PlayerWeaponController::SwapWeapon() {
 void PlayerWeaponController::TakeFromBackpack() {
     const Ref<Firearm> next = firearmsInBackpack[0];
     DestroyTwins(firearmsInBackpack);
-    PutGunsAway();
+    PutGunsAway(); // into the place of those in the backpack
     AssignNewWeapon(next, next->slot);
     for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
 }

@@ -33,7 +33,7 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam, which then counts as free of shields, even if it still touches one.
+// Called when anything leaves the beam. `shield` only keeps combos going: nobody counts how many are still touched.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";
@@ -66,8 +66,8 @@ void DamageEnemyOverTime::Update() {
     if (hasMetNobody) return;
     const bool isTickDue = actualDamageCooldown < 0;
     if (isTickDue) {
-        const float lateness = std::min(-actualDamageCooldown, damageCooldown);
-        actualDamageCooldown = damageCooldown - lateness; // so that damage is the same at all frame rates
+        // A tick that comes late shortens the next wait, so that damage is the same at all frame rates.
+        actualDamageCooldown = std::max(0.f, damageCooldown + actualDamageCooldown);
         HurtEnemiesInBeam();
     }
     actualDamageCooldown -= Time::Delta();

@@ -68,21 +68,25 @@ void DamageNearbyEnemies::Update() {
         FindOwner();
         if (damageOnce) Effects::Show(additionalStartParticles, Position());
     }
-    if (!generated) ReachForEnemies();
+    const bool hasChainEnded = generated; // other lightning goes on reaching for enemies
+    if (!hasChainEnded) ReachForEnemies();
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddBoltsToWalls();
 }
 
 // A chain of lightning jumps from here once, to one enemy. Other lightning reaches for every enemy who comes near.
 void DamageNearbyEnemies::ReachForEnemies() {
     FindCandidates();
-    const bool isChain = singleLighting;
-    if (isChain) {
-        generated = true;
-        const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
-        if (next) AddBoltTo(next);
-    } else {
+    if (IsChain())
+        JumpOnce();
+    else
         for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddBoltTo(enemy); // unless he has one already
-    }
+}
+
+// Lets a chain strike its next enemy, or end here. It has only this one try, which `generated` notes.
+void DamageNearbyEnemies::JumpOnce() {
+    generated = true;
+    const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
+    if (next) AddBoltTo(next);
 }
 
 // Learns whose lightning it is. In Enabled that isn't known yet: a gun writes it on its projectile afterwards.
@@ -167,8 +171,8 @@ int DamageNearbyEnemies::DamageOfBolt() const {
     const int bookOfGun = gun ? gun->worldPickUpIndex : 0;
     const float fullDamage = (1 + kMoreEachWorld * float(bookOfGun)) * float(damage);
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    const bool isChain = singleLighting && reached;
-    return int(isChain ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
+    const bool hasJumped = IsChain() && reached;
+    return int(hasJumped ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
 }
 
 // Lets harmless bolts flicker over the walls and platforms around: one more over each, until it has enough.

@@ -45,9 +45,12 @@ public:
     void Disabled() override { Disable(); }
 
 private:
+    bool IsChain() const { return singleLighting; }
+
     // The steps of a frame.
     void FindOwner();
     void ReachForEnemies();
+    void JumpOnce();
     void FindCandidates();
     Ref<DamageableObjectEnemy> ChooseNextOfChain();
     bool CanJumpTo(const Ref<DamageableObjectEnemy>& enemy) const;

@@ -77,17 +77,20 @@ void LaserWeapon::InitShoot() {
 // After InitShoot the beam's animator shows a warning, and then lets it burn until its time is over.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
-    CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"}); // to the first hero or wall
-    const bool isHot = beamAnimator->IsIn("Idle");
-    if (isHot) {
-        beamCollider->SetEnabled(true); // the collider is what hurts
-        actualShootTime -= Time::Delta();
-    }
+    CalculateAndScaleBeamLength(beam, /*scaled=*/beam, shootingDirection, range, {"Player"}); // to a hero or wall
+    const bool isWarningOver = beamAnimator->IsIn("Idle");
+    if (isWarningOver) Burn();
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false); // which lets it go out
     const bool hasGoneOut = HasBurned() && IsBeamOff();
     if (hasGoneOut) CloseShot();
     UpdateSound();
+}
+
+// A frame in which the beam hurts. Its collider does that, and stays on until CloseShot.
+void LaserWeapon::Burn() {
+    beamCollider->SetEnabled(true);
+    actualShootTime -= Time::Delta();
 }
 
 // Each shot is heard once, when its beam lights up.
@@ -122,7 +125,7 @@ void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);
-    beamAnimator->CrossFade("Hidden", 0.1f); // so that it is hidden after the ice as well
+    beamAnimator->CrossFade("Hidden", 0.1f); // also while it is switched off, so that it is hidden after the ice
     CloseShot();                             // also one that was still a warning: its owner waits for the end
 }
 

@@ -47,6 +47,7 @@ protected:
     void ShowShooting(bool isShooting) const;
 
 private:
+    void Burn();
     void CloseShot();
     void UpdateSound();
 

@@ -44,28 +44,30 @@ bool CanHeroesShootBulletsDown() {
                                [](const auto& hero) { return ItemValue(hero, Modifier::SuperBullet) > 0; });
 }
 
+// A wave sets its projectile's velocity anew in each step, from its own speed along the line.
+void LimitSpeed(SinusoidVelocityModifier& wave, float maxSpeed) {
+    const bool isTooFast = wave.initialVelocity.Length() > maxSpeed;
+    if (isTooFast) wave.initialVelocity = wave.initialVelocity.Unit() * maxSpeed;
+}
+
+// Returns the speed below which the projectile doesn't slow down. Its template may leave that to chance.
+float RollSlowestSpeed(const Ammo& shot) {
+    const bool isRandom = shot.randomMaxSlowedVelocity != -1;
+    return isRandom ? Random(shot.minSlowedVelocity, shot.randomMaxSlowedVelocity) : shot.minSlowedVelocity;
+}
+
 template <class Listener> void TellOfEnd(const std::vector<Ref<Listener>>& parts) {
     for (const Ref<Listener>& part : parts)
         if (part) part->OnDestroyCustom();
 }
 }
 
-// Called once, when the pool makes the projectile. RestoreAuthored gives each flight the values that are noted here.
+// Called once, when the pool makes the projectile for many flights.
 void Ammo::Created() {
     FindParts();
-    maxLifeTime = std::max(minLifeTime, maxLifeTime);
-    authored = {.hitDamage = hitDamage,
-                .maxNumCollisions = maxNumCollisions,
-                .isPiercing = isPiercing,
-                .isRicocheting = isRicocheting,
-                .isDestroyable = isDestroyable,
-                .canCritical = canCritical,
-                .gravityScale = ownBody ? ownBody->gravityScale : 0,
-                .pushForceModifier = pushForceModifier,
-                .scale = Object().LocalScale(),
-                .color = picture ? picture->color : Color(),
-                .damageInfo = damageInfo};
-    hitEnemies.reserve(4); // so that a hit allocates nothing
+    NoteAuthored();
+    maxLifeTime = std::max(minLifeTime, maxLifeTime); // templates may set only the shortest
+    hitEnemies.reserve(4);                            // so that a hit allocates nothing
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     // On a slow device players can do without moving pictures.
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
@@ -95,7 +97,7 @@ void Ammo::FindParts() {
     }
 }
 
-// The pool has handed it out for a new flight, or the heroes are back in the room in which it flew.
+// The pool has handed it out for a new flight, or the heroes are back in the room that they left while it flew.
 void Ammo::Enabled() {
     if (isLockedOnLevel)
         FlyOn();
@@ -110,29 +112,32 @@ void Ammo::FlyOn() {
     if (layStill) Object().SetActive(false);
 }
 
-// Begins a new flight, on which nothing must be left of the one before. Any member that a flight changes is set here.
+// Begins a new flight, on which nothing must be left of the one before.
 void Ammo::Reset() {
     RestoreAuthored();
     RestoreParts();
     lifetime = Random(minLifeTime, maxLifeTime);
-    sourcePlayer = nullptr;
-    afterEffectCriticalChance = 0;
-    killedEnemies = 0;
-    numCollisions = 0;
-    isBeingDestroyed = false;
-    hasTakenOff = false;
-    pausedVelocity = false;
-    velocityPauseActive = false;
+    AmmoFlight& lastFlight = *this; // the members that say whose it was, and what happened to it
+    lastFlight = {};
     hitEnemies.clear();
     startPosition = Position();
-    storedVelocity = {};
-    flyingDistance = 0;
-    collisionCooldown = 0;
-    rollsFor = 0;
-    surfaceAhead = Surface::Unknown;
-    const bool isSlowedAtRandom = randomMaxSlowedVelocity != -1;
-    minimumSlowedVelocity = isSlowedAtRandom ? Random(minSlowedVelocity, randomMaxSlowedVelocity) : minSlowedVelocity;
+    minimumSlowedVelocity = RollSlowestSpeed(*this);
     RollCritical();
+}
+
+// Notes the template's values that a flight may change. RestoreAuthored gives them to the next one.
+void Ammo::NoteAuthored() {
+    authored = {.hitDamage = hitDamage,
+                .maxNumCollisions = maxNumCollisions,
+                .isPiercing = isPiercing,
+                .isRicocheting = isRicocheting,
+                .isDestroyable = isDestroyable,
+                .canCritical = canCritical,
+                .gravityScale = ownBody ? ownBody->gravityScale : 0,
+                .pushForceModifier = pushForceModifier,
+                .scale = Object().LocalScale(),
+                .color = picture ? picture->color : Color(),
+                .damageInfo = damageInfo};
 }
 
 // Takes back what guns, items and hits changed during the flight before.
@@ -207,15 +212,20 @@ void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
 
-// Begins the flight, at its first frame, step or contact. Before that the gun has yet to say whose shot it is.
+// Begins the flight, at its first frame, step or contact: only by then the gun has said whose it is, and how fast.
 void Ammo::TakeOff() {
     hasTakenOff = true;
     initialVelocityMagnitude = Velocity().Length();
     acceleratedSpeedMagnitude = initialVelocityMagnitude; // which grows if it accelerates
-    const bool endsWithBoss = DamageInfo::IsBossSource(damageInfo.source);
-    if (endsWithBoss) DestroyableBossAmmo::Mark(Object(), /*isBosses=*/true);
+    FollowRulesOfShooter();
     if (wave) wave->Initialize();
     LaunchStreak();
+}
+
+// A boss's shots end with him, a hero's may get more from his items, and those of ordinary enemies may be shot down.
+void Ammo::FollowRulesOfShooter() {
+    const bool isBosses = DamageInfo::IsBossSource(damageInfo.source);
+    if (isBosses) DestroyableBossAmmo::Mark(Object(), /*isBosses=*/true);
     if (IsOnHeroesLayer()) CombineRicochetAndPiercing();
     if (IsOrdinaryEnemys() && CanHeroesShootBulletsDown()) isDestroyable = true;
 }
@@ -230,8 +240,11 @@ void Ammo::CombineRicochetAndPiercing() {
     const float bouncesByItem = Item(Modifier::RichochetBullets);
     const bool hasItemForBounces = bouncesByItem > 0;
     const bool hasItemForPiercing = Item(Modifier::PiercingBullets) > 0;
-    if (isPiercing && hasItemForBounces) isRicocheting = true;
-    if (isRicocheting && hasItemForPiercing) isPiercing = true;
+    const bool doesBoth = (isPiercing && hasItemForBounces) || (isRicocheting && hasItemForPiercing);
+    if (doesBoth) {
+        isPiercing = true;
+        isRicocheting = true;
+    }
 
     const bool doesItemCount = isRicocheting && hasItemForBounces && damageInfo.source == DamageSource::Player;
     if (doesItemCount) maxNumCollisions = int(bouncesByItem) + 1; // it ends at the wall after its last bounce
@@ -264,9 +277,7 @@ void Ammo::Update() {
 
 // A frame of the flight, which may be its last one.
 void Ammo::Fly() {
-    ChangeSpeed();
-    storedVelocity = ownBody->velocity; // for when it bounces, or the heroes leave the room
-    if (randomSpeed) randomSpeed->UpdateVelocity();
+    UpdateVelocity();
     if (HasLeftRoom()) {
         DestroyMe();
         return;
@@ -274,6 +285,13 @@ void Ammo::Fly() {
     CountRollingAsBounces();
     collisionCooldown -= Time::Delta();
     CountDownLifetime();
+}
+
+// Also notes the velocity, for when it bounces or the heroes leave. What chance changes is noted a frame later.
+void Ammo::UpdateVelocity() {
+    ChangeSpeed();
+    storedVelocity = ownBody->velocity;
+    if (randomSpeed) randomSpeed->UpdateVelocity();
 }
 
 // Only the shots of enemies end outside the room.
@@ -303,7 +321,7 @@ void Ammo::CountRollingAsBounces() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Called each frame while the projectile hangs in the air, as a skull does before it flies at the hero.
+// Called each frame while the projectile hangs in the air, for `pausedVelocityTime` more, as skulls do before they fly.
 void Ammo::HangInAir() {
     if (!velocityPauseActive) BeginPause();
     if (pausedVelocityTime <= 0) return EndPause();
@@ -322,8 +340,7 @@ void Ammo::EndPause() {
     ownBody->velocity = pausedVelocityValue;
 }
 
-// Some projectiles slow down or accelerate once they are under way, and some have a highest speed. A wave keeps the
-// speed along its line by itself, so that is limited, too.
+// Some projectiles slow down or accelerate once they are under way, and some have a highest speed.
 void Ammo::ChangeSpeed() {
     const Vec2 way = ownBody->velocity.Unit();
     float speed = ownBody->velocity.Length();
@@ -333,9 +350,7 @@ void Ammo::ChangeSpeed() {
     if (acceleratesByNow) speed = Accelerate();
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     ownBody->velocity = way * speed;
-
-    const bool isWaveTooFast = wave && maxSpeed > 0 && wave->initialVelocity.Length() > maxSpeed;
-    if (isWaveTooFast) wave->initialVelocity = wave->initialVelocity.Unit() * maxSpeed;
+    if (wave && maxSpeed > 0) LimitSpeed(*wave, maxSpeed);
 }
 
 // Returns the new speed. The shots of enemies grow faster as the run becomes more dangerous.
@@ -350,11 +365,16 @@ void Ammo::DestroyMe() {
     if (isBeingDestroyed) return;
     isBeingDestroyed = true;
     SettleHealth();
-    if (explosion) HandOverTo(*explosion);
-    TellOfEnd(trails);    // they stay behind
-    TellOfEnd(listeners); // one of them is the explosion, which goes off now
+    EndParts(); // with which a grenade or rocket explodes
     PlayImpact(soundOnHit);
     LeaveScene();
+}
+
+// Trails stay behind. All other parts hear that the flight is over, and an explosion goes off at that.
+void Ammo::EndParts() const {
+    TellOfEnd(trails);
+    if (explosion) HandOverTo(*explosion); // it must know whose it is
+    TellOfEnd(listeners);
 }
 
 // What came from the pool goes back there.

@@ -27,13 +27,29 @@ public:
     virtual void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) = 0; // the velocity before the contact
 };
 
+// What has happened to a projectile since it was shot. Each flight begins with these values.
+struct AmmoFlight {
+    enum class Surface { Unknown, Grass, Rock, Bare };
+
+    Ref<PlatformerCharacter2D> sourcePlayer; // the shooter; empty for an enemy's shot
+    int afterEffectCriticalChance = 0;       // percent on top of the hero's
+    int killedEnemies = 0, numCollisions = 0;
+    bool hasTakenOff = false, isBeingDestroyed = false;
+    float flyingDistance = 0;
+    float collisionCooldown = 0;             // seconds in which walls don't count
+    float rollsFor = 0;                      // seconds since it last touched the ground anew
+    bool pausedVelocity = false;             // it hangs in the air for a while
+    bool velocityPauseActive = false;        // and has stopped for that
+    Vec2 storedVelocity;                     // at the end of the last frame
+    Surface surfaceAhead = Surface::Unknown; // what the next wall is covered with
+};
+
 // A projectile of any kind: a bullet, a grenade, an enemy's spit. Projectiles are pooled, and each flight starts from
 // the template's values; the weapon then sets the owner and the damage.
-class Ammo : public Component, public ICollisionReceiver {
+class Ammo : public Component, public ICollisionReceiver, public AmmoFlight {
 public:
     // Where a wall hit's effect comes from. With World it is the current comic book's grass or rock.
     CLASS_ENUM(ParticlePolicy, World, Custom, None)
-    enum class Surface { Unknown, Grass, Rock, Bare };
 
     int hitDamage = 10;
     float lifetime = 1;                     // seconds left
@@ -83,20 +99,12 @@ public:
            angleRandomizationOfAdditionalProjectiles, attachAmmoOnCollision, bulletDistortionObject, pushForceModifier,
            disableInsteadOfDestroy, thisAmmoPoolIdx, initialVelocityMagnitude)
 
-    // The state of the current flight.
-    Ref<PlatformerCharacter2D> sourcePlayer; // the shooter; empty for an enemy's shot
-    int afterEffectCriticalChance = 0;       // percent on top of the hero's
-    bool isCritical = false, isBeingDestroyed = false;
+    // The rest of the current flight's state.
+    bool isCritical = false;
     std::vector<Ref<DamageableObjectBase>> hitEnemies;
-    int killedEnemies = 0, numCollisions = 0;
     Vec3 startPosition;
-    float flyingDistance = 0;
-    float collisionCooldown = 0;  // seconds in which walls don't count
-    float rollsFor = 0;           // seconds since it last touched the ground anew
-    bool isLockedOnLevel = false; // paused in a room that the heroes left
-    bool pausedVelocity = false;  // it hangs in the air for a while
-    float pausedVelocityTime = 0;
-    Vec2 storedVelocity;                                    // at the end of the last frame
+    bool isLockedOnLevel = false;                           // paused in a room that the heroes left
+    float pausedVelocityTime = 0;                           // seconds left
     Ref<SceneObject> eliteAmmoParticle;                     // the elite effect; hidden until an elite fires it again
     static inline float globalOnHitAmmoSoundLimitTimer = 0; // seconds; hit sounds play only below 0
 
@@ -147,15 +155,18 @@ private:
 
     // The steps of a flight.
     void FindParts();
+    void NoteAuthored();
     void FlyOn();
     void Reset();
     void RestoreAuthored();
     void RestoreParts();
     void TakeOff();
+    void FollowRulesOfShooter();
     void CombineRicochetAndPiercing();
     void LaunchStreak();
     void Fly();
     bool HasLeftRoom() const;
+    void UpdateVelocity();
     void ChangeSpeed();
     float Accelerate();
     void CountRollingAsBounces();
@@ -164,6 +175,7 @@ private:
     void EndPause();
     void CountDownLifetime();
     void SettleHealth() const;
+    void EndParts() const;
     void LeaveScene();
     void HandOverTo(Explosion& blast) const;
     void HandOverTo(Ammo& piece) const;
@@ -244,8 +256,6 @@ private:
     bool isSolid = false, hasTrigger = false; // a grenade is solid and may have a trigger too
 
     Authored authored{};
-    bool hasTakenOff = false, velocityPauseActive = false;
     Vec2 pausedVelocityValue;
     float minimumSlowedVelocity = 2, acceleratedSpeedMagnitude = 0;
-    Surface surfaceAhead = Surface::Unknown; // what the next wall is covered with
 };

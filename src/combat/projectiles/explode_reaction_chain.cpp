@@ -74,11 +74,11 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes, which sets off all others nearby.
+// Called when this charge explodes. It lets go of its enemy, and sets off all charges nearby.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;
-    hasStuck = false; // or the others would set it off in turn
+    hasStuck = false; // only charges that are stuck can be set off, and the others would do that to this one
     SetOffOthersNearby();
 }
 

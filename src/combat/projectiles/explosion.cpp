@@ -62,6 +62,16 @@ ElementalType ElementOfShrapnel(const Explosion& blast) {
     return blast.freezing ? ElementalType::Ice : ElementalType::None;
 }
 
+const Ref<SceneObject>& UsualEffect(const Explosion& blast, ElementalType element) {
+    switch (element) {
+    case ElementalType::Fire: return blast.burningParticles;
+    case ElementalType::Ice: return blast.freezingParticles;
+    case ElementalType::Poison: return blast.poisonParticles;
+    case ElementalType::None: break;
+    }
+    return blast.createdParticle;
+}
+
 // Returns how much of a blast's shaking a hero feels. With a higher `steepness` he feels all of it from further away.
 float FeltBy(const PlatformerCharacter2D& hero, Vec2 blast, float steepness) {
     const float distance = (Vec2(hero.Position()) - blast).Length();
@@ -85,17 +95,22 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. The first time it is as its template, and Start follows. From then on it
-// forgets the blast before, but a grenade that was only put away stays as it is.
+// Called whenever the object is switched on. A new one is as its template says, and needs nothing.
 void Explosion::Enabled() {
-    const bool isFirstTime = !wasEnabled_;
+    const bool isNew = !wasEnabled_;
     wasEnabled_ = true;
     const Ref<Ammo> projectile = GetComponent<Ammo>();
     const bool fliesOn = projectile && projectile->isLockedOnLevel; // the heroes are back in the room in which it flew
+    if (isNew || fliesOn) return;
+    if (IsUsedAgain()) Reset();
+    isDue_ = destroyOnEnable; // then it explodes in its next Update
+}
+
+// What has exploded or comes from a pool is used again, for another blast. Any other was only put away for a while.
+bool Explosion::IsUsedAgain() const {
+    const Ref<Ammo> projectile = GetComponent<Ammo>();
     const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
-    if (isFirstTime || fliesOn) return;
-    if (hasGoneOff_ || isFromPool) Reset();
-    isDue_ = destroyOnEnable; // what explodes at once does so in Update
+    return hasGoneOff_ || isFromPool;
 }
 
 // Goes back to the template's values.
@@ -127,11 +142,11 @@ void Explosion::Update() {
     if (isDue_) GoOff();
 }
 
-// Explodes now, although its object has not come to its end, and even if its template says that it doesn't explode.
+// Explodes at once, instead of when its object ends. `doExplode` may be off in the templates of such blasts.
 void Explosion::GoOff() {
     isDue_ = false;
     doExplode = true;
-    OnDestroyCustom(); // which explodes
+    ExplodeUnlessSpent();
 }
 
 // Takes the trail off a super grenade, which may be an ordinary one in its next flight.
@@ -171,27 +186,37 @@ ElementalType Explosion::Element() const {
     return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
-// Called when its object comes to its end. A projectile that is shot down may end twice, but explodes only once.
+// Called when its object comes to its end. That is when a grenade, a rocket or a barrel explodes.
 void Explosion::OnDestroyCustom() {
+    if (doExplode) ExplodeUnlessSpent();
+}
+
+// A projectile that is shot down may end twice, but explodes only once.
+void Explosion::ExplodeUnlessSpent() {
     const bool isSpent = hasGoneOff_ && GetComponent<Ammo>();
-    if (!doExplode || isSpent) return;
+    if (isSpent) return;
     hasGoneOff_ = true;
     Explode();
 }
 
-// All that a blast does. The first step says how strong it is and whose, which all others need.
+// All that a blast does.
 void Explosion::Explode() {
-    PrepareBlast();
+    PrepareBlast(); // first, because all others ask how strong it is, and whose
     if (explosionSound) explosionSound->Play(Object());
-    Flash();
+    LightUpSurroundings();
     ExplosionEffect(); // hurts whom it reaches, and lists them for RewardOwner
-    Shake();
-    GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
-    CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
+    ShakeSurroundings();
     ShowBlast();
     RewardOwner();
     ThrowPieces();
     superGrenade = false; // its next use may be an ordinary one
+}
+
+// The heroes feel the blast, harmless creatures hear it, and walls crumble.
+void Explosion::ShakeSurroundings() const {
+    ShakeHeroes();
+    GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
+    CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
 }
 
 // Some blasts throw fragments or shrapnel, which hurt by themselves.
@@ -207,14 +232,14 @@ void Explosion::PrepareBlast() {
         damage *= 2;
         radius *= 2;
     }
-    const bool isByStomp = damageInfo.type == DamageType::Stomp;
+    const bool isOfStompedEnemy = damageInfo.type == DamageType::Stomp; // whom no bullet has killed
     damageInfo.type = DamageType::Explosion;
-    if (!isByStomp) TakeElementsFromItems();
+    if (!isOfStompedEnemy) TakeElementsFromItems();
     if (IsHeros()) sourcePlatformerCharacter2D = OrFirstHero(sourcePlatformerCharacter2D);
 }
 
 // Lights up what is around, in the colour that its owner's shots have with that element.
-void Explosion::Flash() const {
+void Explosion::LightUpSurroundings() const {
     const Ref<PoolableObject>& original = PrefabReference::GetInstance()->explosionLight;
     if (!original) return;
     const Ref<ExplosionLight> light = Effects::Show(original, Position())->GetComponent<ExplosionLight>();
@@ -226,7 +251,7 @@ void Explosion::Flash() const {
 }
 
 // Shakes the picture and the pads of the heroes on this device, less the further away they are.
-void Explosion::Shake() const {
+void Explosion::ShakeHeroes() const {
     const float strength = cameraShake == -1 ? kShake : cameraShake;
     const float seconds = cameraShakeDuration == -1 ? CameraShake::kUsualTime : cameraShakeDuration;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
@@ -259,33 +284,35 @@ void Explosion::ShowBlast() const {
     shown->SetLocalScale({scale, 1});
 }
 
-// A blast looks like its element, and that of a super grenade more so: both lists are in the order of ElementalType. A
-// cluster grenade may have a look of its own.
+// A blast looks like its element, and that of a super grenade more so. A cluster grenade may have a look of its own.
 Ref<SceneObject> Explosion::ChooseEffect() const {
     if (cluster && clusterParticle) return clusterParticle;
     const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;
-    const Ref<SceneObject> usual[] = {createdParticle, burningParticles, freezingParticles, poisonParticles};
-    const size_t element = Index(Element());
+    const size_t element = Index(Element()); // content lists the effects of super grenades in this order
     const bool isSuper = superGrenade && element < supers.size();
-    const Ref<SceneObject> effect = isSuper ? supers[element] : usual[element];
+    const Ref<SceneObject> effect = isSuper ? supers[element] : UsualEffect(*this, Element());
     return effect ? effect : createdParticle;
 }
 
-// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded.
+// Throws the fragments of a cluster grenade off the surface at which it explodes. They belong to whom it belonged.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
-    const int count = RollFragments(*this);
-    const float middle = explosionNormal.Angle();
-    const Vec2 start = Vec2(Position()) + explosionNormal * kFragmentLift;
-    const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
-        fragment, start, count, middle - kFragmentFan, middle + kFragmentFan, float(minClusterSpeed),
-        float(maxClusterSpeed), /*angleRandomization=*/0, /*ignoreGravity=*/!changeClusterGravity);
     const bool isBosses = DestroyableBossAmmo::IsOn(Object());
-    for (const Ref<Body>& piece : pieces) {
+    for (const Ref<Body>& piece : FanOfFragments(explosionNormal)) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;
         DestroyableBossAmmo::Mark(piece->Object(), isBosses);
     }
+}
+
+// Creates the fragments, flying in a fan about `way`. They begin a little off the surface from which that leads away.
+std::vector<Ref<Body>> Explosion::FanOfFragments(Vec2 way) const {
+    const int count = RollFragments(*this);
+    const float middle = way.Angle();
+    const Vec2 start = Vec2(Position()) + way * kFragmentLift;
+    return GameplayTools::CreateProjectiles(fragment, start, count, middle - kFragmentFan, middle + kFragmentFan,
+                                            float(minClusterSpeed), float(maxClusterSpeed), /*angleRandomization=*/0,
+                                            /*ignoreGravity=*/!changeClusterGravity);
 }
 
 // Describes the shrapnel of this blast for whoever throws it.

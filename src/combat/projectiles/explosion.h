@@ -6,6 +6,7 @@
 #include "engine/physics/layers.h"
 #include "engine/render/sprite.h"
 
+class Body;
 class PlatformerCharacter2D;
 class SoundTrigger;
 struct ShrapnelFan;
@@ -108,7 +109,9 @@ private:
     bool IsHeros() const { return damageInfo.source == DamageSource::Player; }
     float Reach() const;
     ElementalType Element() const; // the element whose effect is shown
+    bool IsUsedAgain() const;
     void GoOff();
+    void ExplodeUnlessSpent();
     void Explode();
     void PrepareBlast();
     void Reset();
@@ -126,20 +129,24 @@ private:
     float DamageAt(float closeness) const;
     float DamageToHeroAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
+    void HurtIfReached(PlatformerCharacter2D& hero) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();
     void DropHealthFrom(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
     void RewardForEachKill(PlatformerCharacter2D& hero) const;
+    void DropForKill(size_t kill, PlatformerCharacter2D& hero) const;
 
     // The steps that show effects and throw fragments.
-    void Flash() const;
-    void Shake() const;
+    void LightUpSurroundings() const;
+    void ShakeSurroundings() const;
+    void ShakeHeroes() const;
     void ShowBlast() const;
     Ref<SceneObject> ChooseEffect() const;
     void ThrowPieces();
     void ThrowFragments();
+    std::vector<Ref<Body>> FanOfFragments(Vec2 way) const;
     void LeaveShrapnelSpawner() const;
 
     Authored authored_{};

@@ -62,8 +62,10 @@ std::vector<Ref<DamageableObjectEnemy>> EnemiesThatCount(const std::vector<Ref<C
     return enemies;
 }
 
-// Whom a blast kills, falls apart burning, frozen or poisoned. He only needs the marks, not what they bring.
-void MarkWithElements(DamageableObjectEnemy& enemy, const Explosion& blast) {
+// Whom a blast kills, falls apart burning, frozen or poisoned. For that he needs the marks before he is hit.
+void MarkIfDeadly(float harm, DamageableObjectEnemy& enemy, const Explosion& blast) {
+    const bool isDeadly = harm >= float(enemy.Health) && !enemy.isInvulnerable;
+    if (!isDeadly) return;
     if (blast.incendiary && !enemy.isImmuneToFire) enemy.isBurning = true;
     if (blast.freezing && !enemy.isImmuneToCold) enemy.isFrozen = true;
     if (blast.poisoning && !enemy.isImmuneToPoison) enemy.isPoisoned = true;
@@ -111,9 +113,13 @@ void Explosion::ExplosionEffect() {
         if (!target) continue; // it has gone with an earlier one
         const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get());
         const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
-        if (hero && !IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
+        if (hero) HurtIfReached(*hero);
         if (enemy) HurtIfReached(enemy);
     }
+}
+
+void Explosion::HurtIfReached(PlatformerCharacter2D& hero) const {
+    if (!IsShielded(hero, hero.playerCenter->Position())) Hurt(hero);
 }
 
 void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
@@ -190,17 +196,16 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Hurts an enemy, the more the closer he is. Whom the projectile has hit counts as in the middle of the blast, and
-// takes double damage if that was at a weak spot.
+// Hurts an enemy, the more the closer he is. Whom the projectile has hit counts as in the middle of the blast.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const bool isHitByProjectile = enemy == directlyHitEnemy;
-    const float closeness = isHitByProjectile ? 1 : BlastCloseness(way.Length(), radius);
-    const bool isInTheMiddle = closeness >= 1;
-    const float harm = DamageAt(closeness) * (isHitByProjectile && doubleDamage ? 2.f : 1.f);
-    const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
-    if (isDeadly) MarkWithElements(*enemy, *this);
+    const bool isHitAtWeakSpot = isHitByProjectile && doubleDamage;
+    const float closeness = isHitByProjectile ? 1 : BlastCloseness(way.Length(), radius); // 1 in the middle
+    const float harm = DamageAt(closeness) * (isHitAtWeakSpot ? 2.f : 1.f);
+    MarkIfDeadly(harm, *enemy, *this);
 
+    const bool isInTheMiddle = closeness >= 1;
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush); // only for those who fly
@@ -231,8 +236,7 @@ void Explosion::RewardOwner() {
     if (lifedrain && !enemies.empty()) DropHealthFrom(*enemies[0]);
     killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
     if (killedEnemies == 0) return;
-    const bool hasComeOfDeath = enemyUponDeathExplosion; // an enemy exploded as he died, and counts as well
-    if (hasComeOfDeath) ++killedEnemies;
+    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy who exploded as he died counts as well
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
@@ -260,16 +264,20 @@ void Explosion::RewardMultiKill() const {
     if (sourcePlatformerCharacter2D) RewardForEachKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy whom a multi-kill has killed: health at once, and things that
-// drop. These come out of the first targets of the blast: of as many as were killed, though not always of the same.
+// With some items a hero gets something for each enemy whom a multi-kill has killed: things that drop, and health.
 void Explosion::RewardForEachKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
-    for (size_t i = 0; i < size_t(killedEnemies); ++i) {
-        const bool isStillThere = i < hitObjects.size() && hitObjects[i];
-        if (isStillThere)
-            GameplayTools::MultiKillSpawnCollectibles(hitObjects[i]->GetComponent<SpawnCollectiblesOnDestroy>(),
-                                                      killedEnemies, damageInfo, hero);
+    for (size_t kill = 0; kill < size_t(killedEnemies); ++kill) {
+        DropForKill(kill, hero);
         if (health > 0) SessionData::FindInstance()->AddHP(hero, health, /*showHealAmount=*/true);
     }
+}
+
+// The drops for the first kill come out of the first target of the blast, and so on, whether or not that one is dead.
+void Explosion::DropForKill(size_t kill, PlatformerCharacter2D& hero) const {
+    const Ref<Component> target = kill < hitObjects.size() ? hitObjects[kill] : nullptr;
+    if (!target) return;
+    const Ref<SpawnCollectiblesOnDestroy> drops = target->GetComponent<SpawnCollectiblesOnDestroy>();
+    GameplayTools::MultiKillSpawnCollectibles(drops, killedEnemies, damageInfo, hero);
 }

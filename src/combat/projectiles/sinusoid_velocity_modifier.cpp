@@ -30,32 +30,35 @@ void SinusoidVelocityModifier::SwingInFan(float amplitude) {
     isInFan = true;
 }
 
-// Begins the wave, about the line on which the projectile has been shot. Acts only once in a flight. The wave begins at
-// a quarter of its cycle, where it moves fastest to the side: so it swings as far up as down.
+// Begins the wave, about the line on which the projectile has been shot. Acts only once in a flight.
 void SinusoidVelocityModifier::Initialize() {
     if (initialized) return;
     initialized = true;
     cycle = initialCycle * Random(1.f, 1.25f);
-    currentTime = cycle / 4;
-    initialVelocityPerpendicular = {0, 1}; // of length 1, for a wave of full height; Steer turns it
-    Steer(thisRigidbody->velocity);
+    currentTime = cycle / 4; // where it moves fastest to the side: so it swings as far up as down
+    FlyAlong(thisRigidbody->velocity, /*height=*/1);
 }
 
-// Lets the projectile go on with its wave about another line of flight. A velocity of 0 ends the wave.
+// Lets the projectile go on with its wave, as high as before, about another line of flight. A velocity of 0 stops it.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
+    FlyAlong(velocity, Height());
+}
+
+void SinusoidVelocityModifier::FlyAlong(Vec2 velocity, float height) {
     initialVelocity = velocity;
     const bool isFlying = velocity != Vec2();
     if (isFlying) isFlipped = velocity.x < 0; // what has stopped goes on looking to its side
-    SwingAcrossLine();
+    initialVelocityPerpendicular = SideOfFirstSwing() * height;
     MirrorPicture();
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
 }
 
-// Turns the wave to its new line, as high as before. A single shot swings up first, also when it flies left.
-void SinusoidVelocityModifier::SwingAcrossLine() {
-    const Vec2 left = CommonTools::Perpendicular(initialVelocity.Unit());
-    const bool swingsRightFirst = isFlipped && !isInFan;
-    initialVelocityPerpendicular = left * (swingsRightFirst ? -Height() : Height());
+// Each shot of a fan swings to the left of its line first. A single one swings up, whether it flies left or right.
+Vec2 SinusoidVelocityModifier::SideOfFirstSwing() const {
+    const Vec2 leftOfLine = CommonTools::Perpendicular(initialVelocity.Unit());
+    const bool fliesLeft = isFlipped;
+    if (isInFan || !fliesLeft) return leftOfLine;
+    return -leftOfLine; // which is up
 }
 
 // Lets the picture look to the side to which the projectile flies.

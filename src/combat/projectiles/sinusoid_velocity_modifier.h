@@ -26,7 +26,8 @@ public:
     void FixedUpdate() override;
 
 private:
-    void SwingAcrossLine();
+    void FlyAlong(Vec2 velocity, float height);
+    Vec2 SideOfFirstSwing() const;
     void MirrorPicture();
     void TurnAlong(Vec2 velocity);
 

@@ -21,6 +21,13 @@ bool IsFanOfLasersTooMany(const SceneObject& original) {
     return isFanOfLasers && FindAllIn<W03LaserExplosion>(Scenes::Active()).size() >= kMostFans;
 }
 
+// While a shooting wasp lives, its nest sends no second one.
+void CountIfShooter(const DamageableObjectEnemy& wasp) {
+    const Ref<SpawnCountedOnScene> counted = wasp.GetComponent<SpawnCountedOnScene>();
+    const bool isShooter = HasTrait(wasp.damageInfo.source, Trait::ShootingMinion);
+    if (counted && isShooter) counted->isShooter = true;
+}
+
 // Sends a boss's wasp after the heroes, which is dazed at first. Anything else is left as it is.
 void SetOnHeroesIfWasp(SceneObject& spawned) {
     const Ref<FlyingObject> flyer = spawned.GetComponent<FlyingObject>();
@@ -29,12 +36,10 @@ void SetOnHeroesIfWasp(SceneObject& spawned) {
     if (!isWasp) return;
     wasp->isSpawn = true; // killing it earns nothing
     wasp->StartRoutine(wasp->StunAfterFrame(/*value=*/true, kWaspDazed));
-    flyer->isFollowingPlayer = true;
-    flyer->alwaysGoToPlayer = true;
+    flyer->isFollowingPlayer = true;                       // at once
+    flyer->alwaysGoToPlayer = true;                        // also when it doesn't see him
     DestroyableBossAmmo::Mark(spawned, /*isBosses=*/true); // it dies with its boss
-    const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
-    const bool isShooter = HasTrait(wasp->damageInfo.source, Trait::ShootingMinion);
-    if (counted && isShooter) counted->isShooter = true; // meanwhile its nest sends no second one
+    CountIfShooter(*wasp);
 }
 }
 
@@ -68,7 +73,7 @@ bool SpawnObjectOnCollision::SpawnsAt(const std::string& tag) const {
     return tag == "PlayerTrigger" && spawnOnPlayerColision;
 }
 
-// Makes the object here. With `isSpawnedBefore` the field names no template, but an object that waits in the room.
+// Makes the object here. With `isSpawnedBefore` the prefab is no template, but an object that waits in the room.
 Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
     if (!isSpawnedBefore) return Instantiate(spawnedObjectPrefab, Position());
     spawnedObjectPrefab->SetPosition(Position());
@@ -89,24 +94,26 @@ void SpawnObjectOnCollision::TellWhoseItIs(const SceneObject& spawned, const Col
     }
 }
 
-// A fan of lasers, if it is one, opens away from the wall at which it begins.
+// A fan of lasers, if it is one, opens away from the wall at which it begins. It asks for that angle in its next
+// Update.
 void SpawnObjectOnCollision::SpreadLasersFromWall(SceneObject& spawned, const Collider& wall, Vec2 velocity) const {
     const Ref<W03LaserExplosion> lasers = spawned.GetComponent<W03LaserExplosion>();
     if (!lasers) return;
-    const Rotation fromUpToRight(-90); // lasers are drawn upward, but angles count from the right
-    spawned.SetLocalRotation(fromUpToRight);
     const Vec2 awayFromWall = Ammo::NormalOf(wall, Position(), velocity.Unit());
     lasers->wallBasicAngle = awayFromWall.Angle();
+    spawned.SetLocalRotation(Rotation(-90)); // lasers are drawn upward, but their angles count from the right
 }
 
-// Ends the projectile, if its template wants that. One from a pool is only switched off, because it is used again.
+// What has hit ends here if its template says so. With neither `disableOnCollision` nor `autoDestroy` it flies on.
 void SpawnObjectOnCollision::EndProjectile() {
-    if (autoDestroy)
-        for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>())
-            trail->OnDestroyCustom(); // it stays behind
+    if (autoDestroy) LeaveTrailsBehind();
     if (disableOnCollision)
-        Object().SetActive(false);
+        Object().SetActive(false); // its pool uses it again
     else if (autoDestroy)
         Destroy(Object());
+}
+
+void SpawnObjectOnCollision::LeaveTrailsBehind() const {
+    for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();
 }
 COMPONENT(SpawnObjectOnCollision)

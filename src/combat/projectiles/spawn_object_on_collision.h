@@ -25,4 +25,5 @@ private:
     void TellWhoseItIs(const SceneObject& spawned, const Collider& other) const;
     void SpreadLasersFromWall(SceneObject& spawned, const Collider& wall, Vec2 velocity) const;
     void EndProjectile();
+    void LeaveTrailsBehind() const;
 };
