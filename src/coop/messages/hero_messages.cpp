@@ -97,6 +97,13 @@ struct ToldCombo {
     bool HasGrown() const { return kills == killsBefore + 1; }
 };
 
+// Returns the combo as it is told now, and notes its kills for the next time.
+ToldCombo CompareWithLastTold(int& killsToldLast, int kills) {
+    const ToldCombo combo{.killsBefore = killsToldLast, .kills = kills};
+    killsToldLast = kills;
+    return combo;
+}
+
 // A combo without kills has ended. But this device may have counted the first kill already, while the friend's has yet
 // to hear of it. So when that one never told of any, it isn't believed at once.
 bool HasFriendsComboEnded(const ComboSystem& combo, const ToldCombo& told) {
@@ -239,17 +246,14 @@ void PlayerStateMessage::Process() {
     if (hero.comboSystem) TakeOverCombo(hero);
 }
 
-// From now on the hero's combo is here what it is on the device that tells of it. Each such message is read into this
-// one, which can so remember what was told before.
+// From now on the hero's combo is here what it is on the device that tells of it.
 void PlayerStateMessage::TakeOverCombo(PlatformerCharacter2D& hero) {
-    const size_t index = size_t(playerIndex);
-    const ToldCombo combo{.killsBefore = killsToldLast.at(index), .kills = comboValue};
-    killsToldLast.at(index) = combo.kills;
+    const ToldCombo combo = CompareWithLastTold(killsToldLast.at(size_t(playerIndex)), comboValue);
     TakeOverKills(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
-    // This device has yet to show the counter if it gave the kill to the other hero.
-    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex);
+    const bool hasKilled = combo.HasGrown(); // which this device may have seen as his friend's kill
+    if (hasKilled && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {

@@ -139,11 +139,12 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Called when a hero has come near, here or on the other device.
+// Called when a hero has come near, here or on the other device: the enemy comes out. One that has done so before, and
+// lives, may count as inside again, because GetStatus counts it so for a stored run.
 void W02Door::TriggerEnemyExit() {
-    if (!enemyInside || isAlreadyOut) return;
+    const bool countsAsInside = enemyInside && !isAlreadyOut;
+    if (!countsAsInside) return;
     isAlreadyOut = true;
-    // One that has come out and lives may get here, too, since GetStatus counts it as inside. It is active already.
     const bool isWaitingInDoor = !enemyInside->IsActiveSelf();
     if (isWaitingInDoor) OpenForEnemy();
 }

@@ -310,15 +310,13 @@ void Animator::Run::AddToLayer(const Playing& playing, float share) {
     }
 }
 
-// Lays what a layer wants for a part over what the layers below want, which show through where the layer's states have
-// less than the whole share. A part that several of these states move is done at the first call.
+// Lays what the states of a layer want for a part over what the layers below want. Each of these states calls this for
+// the parts that it moves, and the first one does it for all.
 void Animator::Run::LayOverLowerLayers(size_t index) {
     Moved& part = moved[index];
-    const bool isDone = part.layerWeight == 0;
-    if (isDone) return;
+    if (part.IsLayerDone()) return;
     const float below = part.wanted.value_or(owner.placed[index]);
-    part.wanted = part.layerValue + (1 - part.layerWeight) * below;
-    part.layerValue = part.layerWeight = 0; // for the next layer
+    part.wanted = part.FinishLayer(below);
 }
 
 // Returns whether the figure is within twice the picture's width and height: large ones must not enter it stiff.

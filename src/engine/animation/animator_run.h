@@ -61,6 +61,14 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
             layerValue = value;
             layerWeight = 1;
         }
+        bool IsLayerDone() const { return layerWeight == 0; }
+        // Returns what the layer's states want together. Where they have less than the whole share, what is `below`
+        // them shows through.
+        float FinishLayer(float below) {
+            const float mixed = layerValue + (1 - layerWeight) * below;
+            layerValue = layerWeight = 0; // for the next layer
+            return mixed;
+        }
     };
 
     Animator& owner;

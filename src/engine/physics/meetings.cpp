@@ -133,16 +133,21 @@ bool PhysicsWorld::IsThere(const Ref<Collider>& collider) {
     return collider && StateOf(*collider).isPresent && !collider->Object().IsDoomed();
 }
 
-// Makes two colliders a pair and tells both. Whoever is told may part them at once, or destroy one of the two.
+// Makes two colliders a pair, and tells both.
 void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     StateOf(a).touching.push_back(&b);
     StateOf(b).touching.push_back(&a);
     const Ref<Collider> first = a, second = b;
+    TellFirstOfPair(a, b);
+    const bool areBothThere = first && second; // `a` may have destroyed one of the two when it was told
+    if (areBothThere) TellSecondOfPair(a, b);
+}
 
-    notYetTold_ = {.receiver = &b, .met = &a}; // TellParted then keeps from `b` that they part
-    TellEntered(a, second);
+// Tells `a` that it has met `b`. If it parts them at once, `b` must not hear that before it hears that they have met.
+void PhysicsWorld::TellFirstOfPair(Collider& a, Collider& b) {
+    notYetTold_ = {.receiver = &b, .met = &a}; // TellParted asks for this
+    TellEntered(a, b);
     notYetTold_ = {};
-    if (first && second) TellSecondOfPair(a, b);
 }
 
 // Tells `b` that it has met `a`, which knows already. If that has parted them, like a bullet that ends at its first

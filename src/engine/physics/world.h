@@ -263,6 +263,7 @@ private:
     void FindPartners(const Collider& collider, std::vector<Collider*>& partners);
     static bool IsFlightStillNear(const Collider& a, const Collider& b);
     void BeginPair(Collider& a, Collider& b);
+    void TellFirstOfPair(Collider& a, Collider& b);
     static void TellSecondOfPair(Collider& a, Collider& b);
     void TellParted(Collider& collider, const Ref<Collider>& other);
     void EndPair(Collider& a, Collider& b);
@@ -283,6 +284,6 @@ private:
     std::vector<Face> faces_;
     std::vector<Collider*> toCheck_;
     std::vector<Meeting> parted_, entered_;
-    News notYetTold_;     // while BeginPair tells the other one
+    News notYetTold_;     // while TellFirstOfPair tells the other one
     uint32_t search_ = 0; // the number of the present search
 };

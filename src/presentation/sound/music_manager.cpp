@@ -190,7 +190,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins. Returns true if a track with exit markers has to end first, a frame earlier.
+// Called when other music shall begin. A track with exit markers is stopped first: this returns true then, and the
+// other music begins a frame later.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool endsFirst = isPlaying && clip && !clip->exitMarkers.empty();

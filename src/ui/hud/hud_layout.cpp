@@ -134,21 +134,21 @@ void PassHidingOn(SceneObject& oldWidget, SceneObject& newWidget) {
     newWidget.SetActive(false);
 }
 
-// A mark flashes around a hero's icon, and each widget has its own. From now on `mark` is that of the new widget, which
-// goes on with the same flash.
-void MoveMark(Ref<SceneObject>& mark, SceneObject& newWidget) {
-    const Ref<SceneObject> oldMark = mark;
+// Each widget has a mark that flashes around the hero's icon. That of the new widget goes on with the same flash, and
+// is returned.
+Ref<SceneObject> ReplaceMark(const Ref<SceneObject>& oldMark, SceneObject& newWidget) {
     SceneObject& oldWidget = *oldMark->Parent();
-    if (&oldWidget == &newWidget) return;
+    if (&oldWidget == &newWidget) return oldMark;
     PassHidingOn(oldWidget, newWidget);
-    mark = newWidget.FindChild(oldMark->name);
-    SwitchParts(oldMark, /*newPart=*/mark);
+    const Ref<SceneObject> newMark = newWidget.FindChild(oldMark->name);
+    SwitchParts(oldMark, newMark);
+    return newMark;
 }
 
-// Moves each hero's mark to the widget in which his new icon is.
+// From now on each hero's mark is that of the widget in which his new icon is.
 void MoveMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero)
-        if (icons[hero]) MoveMark(marks[hero], *icons[hero]->Parent());
+        if (icons[hero]) marks[hero] = ReplaceMark(marks[hero], *icons[hero]->Parent());
 }
 
 // If a badge in the old widget says that the hero has super grenades, that of the new widget says it from now on.
@@ -163,7 +163,7 @@ void MoveMarksAndBadges(Objects& marks, const Objects& icons) {
         if (!icons[hero]) continue;
         SceneObject &oldWidget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
         MoveSuperBadge(newWidget, oldWidget);
-        MoveMark(marks[hero], newWidget);
+        marks[hero] = ReplaceMark(marks[hero], newWidget);
     }
 }
 }
