@@ -145,7 +145,7 @@ void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
 
 // Tells `a` that it has met `b`. If it parts them at once, `b` must not hear that before it hears that they have met.
 void PhysicsWorld::TellFirstOfPair(Collider& a, Collider& b) {
-    notYetTold_ = {.receiver = &b, .met = &a}; // TellParted asks for this
+    notYetTold_ = {.receiver = &b, .met = &a}; // TellParted asks for this; no other pair begins meanwhile
     TellEntered(a, b);
     notYetTold_ = {};
 }
