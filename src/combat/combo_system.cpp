@@ -270,9 +270,7 @@ void ComboSystem::CountKill(const DamageInfo& killingHit, bool isOfPage) {
 
 // No combo grows in a secret room. The fire of a hero who has fallen may still kill, but his combo would never run out.
 bool ComboSystem::CanGrowCombo() const {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
-    return IsInPlay(player) && !isInSecretRoom;
+    return IsInPlay(player) && !IsInSecretRoom();
 }
 
 // All that one more kill does for the combo.

@@ -93,9 +93,7 @@ void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerT
                                                 Ref<PlatformerCharacter2D> killer) {
     const Ref<SceneObject> givenPoint = consumableTransform2;
     consumableTransform2 = nullptr;
-    const World& world = *World::FindInstance();
-    const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
-    if (world.isTutorial || isSecretRoom || TorvexMultiplayer::IsClient()) return;
+    if (World::FindInstance()->isTutorial || IsInSecretRoom() || TorvexMultiplayer::IsClient()) return;
 
     killer = OrFirstHero(killer);
     const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
