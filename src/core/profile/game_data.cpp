@@ -80,7 +80,7 @@ void SetRulesOfPages(GameData& data) {
 bool HasBeatenSecondBook(const HeroStats& stats) {
     constexpr DamageSource kBosses[] = {DamageSource::W02BossMain01, DamageSource::W02BossMain02,
                                         DamageSource::W02BossMain03};
-    return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
+    return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.WinsOver(boss) > 0; });
 }
 
 // Brings the profile, loaded or new, up to what this version and this build of the game need.

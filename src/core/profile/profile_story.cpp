@@ -8,7 +8,7 @@ namespace {
 // Books count from 0. Whoever beat all three main bosses of one has completed it.
 bool HasBeatenBossesOf(const GameData& data, int book) {
     for (int boss = 1; boss <= 3; ++boss)
-        if (data.heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book + 1, boss))) < 1) return false;
+        if (data.heroStats.WinsOver(DamageInfo::GetMainBossDamageSource(book + 1, boss)) < 1) return false;
     return true;
 }
 }
