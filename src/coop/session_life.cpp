@@ -239,8 +239,7 @@ void TorvexMultiplayer::ConnectionLost() {
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
     if (!isInSession) return; // LeaveSession has ended it, and then hung up itself
     if (HasJoined())
-        DisconnectPlayer(kHostsHero,
-                         /*showDisconnectedNotification=*/true); // and return to the title
+        DisconnectPlayer(kHostsHero, /*showDisconnectedNotification=*/true); // and return to the title
     else
         EndHosting();
 }

@@ -83,7 +83,7 @@ void PauseWithMenu() {
 // Returns the key of the text that says why a friend is waited for; null when he isn't. The first reason counts.
 const char* WhyFriendIsWaitedFor(const GameOptions& options) {
     if (options.isRemotePause) return "OnlineSessionStatus.OtherPlayerPaused";
-    if (options.isLoadingPause) return "OnlineSessionStatus.ClientIsLoading";
+    if (options.isLoadingPause) return UIOnlineSessionStatus::kClientIsLoading;
     if (options.isAwaitingForContinuePause) return "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     return nullptr;
 }
