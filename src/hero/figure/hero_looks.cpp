@@ -423,7 +423,7 @@ void HeroLooks::NoteLookWithoutItems() {
 
 // Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
-    GetDefaultPlayerItems(); // notes that look, if it isn't known yet
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     ShowWhatItemsHid();
     if (customBody)
         SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // puts the special body on anew
@@ -463,7 +463,7 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
 // They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return; // it keeps colours of its own
-    GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
     const size_t colors = ChooseBodyColors();
     if (colors < defaultBodyLookList.size()) MakeUsualBody(*defaultBodyLookList[colors]);
 }
